@@ -1,0 +1,12 @@
+#include "kestrom/core/Assert.h"
+
+#include <cstdlib>
+
+extern "C" {
+#include <libavutil/log.h>
+}
+
+void kestromAssertFailed(const char* condition, const char* file, int line) {
+    av_log(nullptr, AV_LOG_PANIC, "Assertion %s failed at %s:%d\n", condition, file, line);
+    std::abort();
+}
