@@ -1,0 +1,27 @@
+#pragma once
+
+#include <memory>
+
+namespace platform {
+
+// An off-screen OpenGL ES 3 context: what is drawn ends in framebuffer objects, never in a window.
+class GLContext {
+public:
+    // Null when the machine has no OpenGL ES 3. Objects are shared with `shareWith` when it is given.
+    static std::unique_ptr<GLContext> create(const GLContext* shareWith = nullptr);
+    ~GLContext();
+    GLContext(const GLContext&) = delete;
+    GLContext& operator=(const GLContext&) = delete;
+
+    // A context is current on one thread at a time, and a thread has one current context.
+    bool makeCurrent();
+    bool isCurrent() const;
+    static void releaseCurrent();
+
+private:
+    explicit GLContext(void* context) : context_(context) {}
+
+    void* const context_;  // EGLContext, kept out of this header with its many macros
+};
+
+}  // namespace platform
