@@ -18,5 +18,9 @@ struct AVPacketDeleter {
 using AVFramePtr = std::unique_ptr<AVFrame, AVFrameDeleter>;
 using AVPacketPtr = std::unique_ptr<AVPacket, AVPacketDeleter>;
 
-inline AVFramePtr newAVFrame() { return AVFramePtr(av_frame_alloc()); }
-inline AVPacketPtr newAVPacket() { return AVPacketPtr(av_packet_alloc()); }
+inline AVFramePtr newAVFrame() {
+    return AVFramePtr(av_frame_alloc());
+}
+inline AVPacketPtr newAVPacket() {
+    return AVPacketPtr(av_packet_alloc());
+}

@@ -10,4 +10,6 @@ enum VideoOrientation : int32_t {
     kOrientation270 = 3,
 };
 
-constexpr bool isQuarterTurned(VideoOrientation orientation) { return orientation & 1; }
+constexpr bool isQuarterTurned(VideoOrientation orientation) {
+    return orientation & 1;
+}

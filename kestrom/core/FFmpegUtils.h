@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "kestrom/core/AVPtr.h"
+#include "kestrom/core/FFmpeg.h"
+#include "kestrom/core/VideoOrientation.h"
+
+void avframe_delete(AVFrame* frame);
+void avpacket_delete(AVPacket* packet);
+void avioDelete(AVIOContext* io);
+
+// Moves src into dst, whatever dst held. Data that src only points at is copied.
+int avframe_move_ref_wrapper(AVFrame* dst, AVFrame* src);
+// The same into a new frame, which the caller owns; null when that fails.
+AVFrame* avframe_new_move(AVFrame* src);
+// Makes dst another reference to src, whatever dst held.
+int av_frame_ref_safe(AVFrame* dst, const AVFrame* src);
+
+int avframe_get_audio_buffer(AVFrame* frame, int sampleRate, int channels, uint64_t layout,
+                             int format, int nbSamples);
+int avframe_get_video_buffer(AVFrame* frame, int width, int height, int format);
+
+void avpacket_init(AVPacket* packet);
+int avpacket_move_ref_wrapper(AVPacket* dst, AVPacket* src);
+// The smaller of pts and dts; the largest int64 when the packet has neither.
+int64_t avpacket_get_min_ts(const AVPacket* packet);
+
+// An open I/O context that closes itself; empty when the URL can't be opened.
+std::shared_ptr<AVIOContext> make_shared_avio(const char* url, int flags);
+
+bool is_supported_pix_fmts(const AVPixelFormat* list, AVPixelFormat format);
+const char* getMediaTypeString(AVMediaType type);
+std::string avErrorString(int error);
+
+// Adds src into dst, each sum clamped to -1..1. Offsets count sample frames; integer formats stay
+// as they are.
+int av_samples_add(uint8_t** dst, uint8_t* const* src, int dstOffset, int srcOffset, int nbSamples,
+                   int channels, AVSampleFormat format);
+
+VideoOrientation rotateToOrientation(double degrees);
+// num / den, where either counts as 1 when it is below 2: unknown rates never divide by zero.
+double av_q2d_wrapper(AVRational q);

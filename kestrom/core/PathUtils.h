@@ -1,0 +1,19 @@
+#pragma once
+
+#include <string>
+
+// From the last dot on, lower-cased, with the dot; empty when there is none.
+std::string findSuffix(const std::string& path);
+// Everything before the last slash (or backslash); the whole path when it has neither.
+std::string findFileParentDir(const std::string& path);
+std::string joinPath(const std::string& dir, const std::string& name);
+// True only when the text goes on after the prefix. A length of 0 means the whole prefix.
+bool beginWith(const std::string& text, const char* prefix, int len = 0);
+
+// "file:" addresses as plain paths.
+std::string removeFilePrefix(const std::string& path);
+std::string translateFilePath(const std::string& path);
+
+// dir/prefix + number + the local time + suffix.
+std::string GenerateFilePath(const std::string& dir, const std::string& prefix, int number,
+                             const std::string& suffix);
