@@ -1,0 +1,17 @@
+#pragma once
+
+#include "kestrom/media/FFmpegCommonEncoder.h"
+
+namespace duzevuzuve {
+
+// H.264 and HEVC in software, and any other video codec by its name.
+class LibX2645Encoder : public FFmpegCommonEncoder {
+protected:
+    AVCodec* find_avcodec(const EncSetting& setting) override;
+    bool init_avctx(AVCodecContext* context, const EncSetting& setting) override;
+
+private:
+    void setRateControl(const VideoEncSetting& setting);
+};
+
+}  // namespace duzevuzuve
