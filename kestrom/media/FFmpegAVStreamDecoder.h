@@ -1,0 +1,24 @@
+#pragma once
+
+#include "kestrom/media/AVStreamDecoder.h"
+
+namespace duzevuzuve {
+
+// FFmpeg's software decoders.
+class FFmpegAVStreamDecoder : public AVStreamDecoder {
+public:
+    ~FFmpegAVStreamDecoder() override;
+
+protected:
+    bool openInternal() override;
+    void closeInternal() override;
+    int flushInternal() override;
+    int sendInternal(const AVPacket* packet) override;
+    int recvInternal(AVFrame* frame) override;
+
+private:
+    AVCodecContext* codec_ = nullptr;
+    int64_t lastPts_ = AV_NOPTS_VALUE;
+};
+
+}  // namespace duzevuzuve
