@@ -51,12 +51,4 @@ public:
     bool IsInstanceOf(int id) const override { return id == Id || Base::IsInstanceOf(id); }
 };
 
-// Everything that a render system creates.
-class RenderSystemChild : public Identified<kRenderSystemChild, Interface> {
-public:
-    virtual uint32_t GetUniqueID() const = 0;
-    // Back ends that can label their objects for debugging do so.
-    virtual void SetName(const char* /*name*/) {}
-};
-
 }  // namespace KGL

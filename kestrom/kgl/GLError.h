@@ -7,10 +7,10 @@
 #include "kestrom/kgl/Log.h"
 
 // Makes one OpenGL call. An error it leaves is logged with the text of the call, and work goes on.
-#define KGL_CHECK(...)                                               \
-    do {                                                             \
-        __VA_ARGS__;                                                 \
-        ::KGL::GLLogError(#__VA_ARGS__ "; GL error 0x%x: %s");       \
+#define KGL_CHECK(...)                                         \
+    do {                                                       \
+        __VA_ARGS__;                                           \
+        ::KGL::GLLogError(#__VA_ARGS__ "; GL error 0x%x: %s"); \
     } while (0)
 
 namespace KGL {
