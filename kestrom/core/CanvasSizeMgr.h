@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstdint>
+
+#include "kestrom/core/Extent2D.h"
+
+namespace duzevuzuve {
+
+// The canvas and the rate that media is prepared for. Each update returns whether it changed
+// anything; small wobbles of the measured rate don't count.
+class CanvasSizeMgr {
+public:
+    bool updateCanvasSize(KGL::Extent2D size);
+    bool updateRenderRate(int rate);
+
+    KGL::Extent2D getCanvasSize() const { return canvasSize_; }
+    int getRenderRate() const { return renderRate_; }
+
+private:
+    KGL::Extent2D canvasSize_{720, 1280};
+    int renderRate_ = 60;
+};
+
+// The size a timeline renders at: the largest one of the project's aspect ratio in the canvas.
+class VideoSizeMgr {
+public:
+    bool updateVideoSizeRatio(KGL::Extent2D ratio);
+    bool updateCanvasSize(KGL::Extent2D size);
+    bool updateRenderRate(int rate);
+
+    KGL::Extent2D getVideoSizeRatio() const { return ratio_; }
+    KGL::Extent2D getCanvasSize() const { return canvasSize_; }
+    KGL::Extent2D getVideoSize() const { return videoSize_; }
+    int getRenderRate() const { return renderRate_; }
+
+private:
+    void updateVideoSize();
+
+    KGL::Extent2D ratio_;
+    KGL::Extent2D canvasSize_;
+    KGL::Extent2D videoSize_;
+    int renderRate_ = 0;
+};
+
+}  // namespace duzevuzuve

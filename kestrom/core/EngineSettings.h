@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstdint>
+
+#include "kestrom/core/Extent2D.h"
+
+// Process-wide settings that fit the engine to the device. The host may set them at any time.
+namespace duzevuzuve {
+
+void setPreviewFps(int fps, bool forceUse);  // forced, it ignores the ceiling
+void setMaxPreviewFps(int fps);              // the ceiling can only be lowered
+int getPreviewFps();                         // at least 8
+
+void setMaxPreviewSize(KGL::Extent2D size);
+KGL::Extent2D getMaxPreviewSize();
+
+void setEncodeThreads(int threads);  // 0 leaves the choice to the encoder
+int getEncodeThreads();              // less memory means fewer threads
+
+int64_t getTotalMemory();      // bytes that the engine may count on, in use or not
+int64_t getAvailableMemory();  // bytes
+int getTotalMemoryMB();        // measured once
+
+// The host's own log priorities, from chatty to silent.
+enum app_LogPriority : int32_t {
+    kAppLogDebug = 0,
+    kAppLogInfo = 1,
+    kAppLogWarning = 2,
+    kAppLogError = 3,
+    kAppLogFatal = 4,
+    kAppLogPanic = 5,
+};
+int loglevel_app_to_av(app_LogPriority priority);
+void setlogLevel(app_LogPriority priority);
+
+}  // namespace duzevuzuve
+
+// Lowers preview rate and size on devices with little memory.
+extern "C" void initPreviewInfo();

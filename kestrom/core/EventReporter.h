@@ -1,0 +1,58 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+extern "C" {
+#include <libavutil/dict.h>
+}
+
+namespace duzevuzuve {
+
+// Where the engine tells its caller what happens; called on whichever thread has something to say.
+class EventReporter {
+public:
+    virtual ~EventReporter() = default;
+    virtual void reportEvent(const std::string& key, const std::string& value) = 0;
+    virtual void reportTwoArgEvent(int type, int64_t first, int64_t second) = 0;
+
+    void reportEvent(const AVDictionary* entries);
+    void reportPlayPosition(int64_t positionUs, int64_t durationUs);
+    void reportExportPosition(int64_t positionUs, int64_t durationUs);
+    void reportSeekComplete(int seekId, int64_t shownPtsUs);
+};
+
+// The process-wide reporter of decoder and graphics events. Install it before any engine thread
+// runs; without one these events are dropped.
+void setGlobalEventReporter(std::unique_ptr<EventReporter> reporter);
+void reportGlobalEvent(const std::string& key, const std::string& value);
+void reportGlobalEventForKGL(const char* key, const char* value, bool withRunnerCount);
+
+// Live video render devices of the process; each returns the new count.
+int videoRenderRunnerAdded();
+int videoRenderRunnerRemoved();
+int videoRenderRunnderGet();
+
+}  // namespace duzevuzuve
+
+// An app-facing object that wants to hear of events.
+class UxEventReporterCallback {
+public:
+    virtual ~UxEventReporterCallback() = default;
+    virtual void onUxEvent(const std::string& event, const std::string& value) = 0;
+    virtual void onUxTwoArgEvent(int type, int64_t first, int64_t second) = 0;
+};
+
+// Forwards events to an app-facing object for as long as it lives.
+class IOSEventReporter : public duzevuzuve::EventReporter {
+public:
+    explicit IOSEventReporter(std::weak_ptr<UxEventReporterCallback> receiver);
+
+    using EventReporter::reportEvent;
+    void reportEvent(const std::string& key, const std::string& value) override;
+    void reportTwoArgEvent(int type, int64_t first, int64_t second) override;
+
+private:
+    std::weak_ptr<UxEventReporterCallback> receiver_;
+};

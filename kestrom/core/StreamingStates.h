@@ -1,0 +1,36 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+
+namespace duzevuzuve {
+
+enum StreamingStatus : int32_t { kStreamingStopped = 0, kStreamingPreview = 1, kStreamingCompiling = 2 };
+
+// What the timeline is doing, shared with everything it plays. The control thread writes, render
+// and decode threads read.
+class StreamingStates {
+public:
+    StreamingStatus getStatus() const { return status_; }
+    bool preview() const { return status_ == kStreamingPreview; }
+    bool compiling() const { return status_ == kStreamingCompiling; }
+    bool playing() const { return preview() && playing_; }
+    bool inSubtitleEditMode() const { return preview() && !playing_ && subtitleEditMode_; }
+
+    void setStatus(StreamingStatus status) {
+        status_ = status;
+        if (status != kStreamingPreview) playing_ = false;
+    }
+    // Counts only in preview.
+    void setPlaying(bool playing) {
+        if (preview()) playing_ = playing;
+    }
+    void setSubtitleEditMode(bool on) { subtitleEditMode_ = on; }
+
+private:
+    std::atomic<StreamingStatus> status_{kStreamingStopped};
+    std::atomic<bool> playing_{false};
+    std::atomic<bool> subtitleEditMode_{false};
+};
+
+}  // namespace duzevuzuve
