@@ -1,0 +1,42 @@
+#pragma once
+
+#include <memory>
+
+#include "kestrom/core/AVSampleAttributes.h"
+#include "kestrom/media/SourceAttributes.h"
+#include "kestrom/media/SourceAudioRenderTarget.h"
+#include "kestrom/media/VolumeAdjuster.h"
+#include "kestrom/source/SourceStreamCommonRender.h"
+
+namespace duzevuzuve {
+
+// Delivers a source's sound in the timeline's format, with the clip's volume and fades.
+class SourceAudioRender : public SourceStreamCommonRender {
+public:
+    // Audio thread: fills the target with the chunk that begins at a play point of the timeline.
+    void updateAudioTargetWithFadeAndVolume(const PlayPoint& point,
+                                            SourceAudioRenderTarget& target);
+
+    void setVolume(float volume);  // at least 0
+    void setFadeDur(const AudioFadeAttribute& fade);
+    void setAudioSampleAttribute(const AVSampleAttributes& format);
+    AVSampleAttributes getAudioSampleAttribute() const;
+
+protected:
+    virtual void updateAudioTarget(const PlayPoint& point, const PlayPoint& sourcePoint,
+                                   SourceAudioRenderTarget& target) = 0;
+    void onUpdateAttributeLocked(AttributeName name) override;
+
+private:
+    void updateFadeRangeLocked();
+    void adjustVolume(float volume, SourceAudioRenderTarget& target);
+
+    float volume_ = 1.0F;
+    AudioFadeAttribute fade_;
+    AVSampleAttributes format_{AV_SAMPLE_FMT_FLT, 44100, 2};
+    AVTimeRange fadeInRange_{0, 0};
+    AVTimeRange fadeOutRange_{kUnboundedEnd, kUnboundedEnd};
+    std::shared_ptr<VolumeAdjuster> volumeAdjuster_;  // only while the volume isn't 1
+};
+
+}  // namespace duzevuzuve
