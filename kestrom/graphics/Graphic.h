@@ -1,0 +1,117 @@
+#pragma once
+
+#include <array>
+#include <map>
+#include <memory>
+#include <typeindex>
+#include <vector>
+
+#include "kestrom/core/Export.h"
+#include "kestrom/core/VideoOrientation.h"
+#include "kestrom/graphics/KGLBasicDrawer.h"
+#include "kestrom/graphics/KGLGraphic.h"
+
+namespace duzevuzuve {
+
+class DualBlurPainter;
+class MaskShapeFromSDFPainter;
+class MaskShapePainter;
+class MaskingBlendPainter;
+class MeshShapePainter;
+class NV12MediaPainter;
+class PIPBlendModePainter;
+class PanelMeshManager;
+class ReLayoutAlphaPainter;
+class StandardPainter;
+class TextureLoadingThread;
+class YUV420PMediaPainter;
+class Yuv420PMediaConverter;
+enum class MediaTexFormat : int;
+
+// Everything that one output device, preview or export, keeps on the GPU: its context, the targets
+// that frames are drawn into, and the painters and quads that all effects share. Lives on the
+// device's render thread.
+class Graphic {
+public:
+    virtual ~Graphic();
+
+    // loadTextures: also start a thread that uploads pictures ahead of time, where the GPU can.
+    bool attachSurface(const std::shared_ptr<KGL::Surface>& surface, bool loadTextures);
+    void detachSurface();
+    void setSurfaceSize(KGL::Extent2D size);
+    KGL::Extent2D getSurfaceSize() const;
+    void present();
+    // Drops every GPU object made here, then the context.
+    virtual void destroyGraphicResource();
+
+    // Answers whether the size changed; the canvas targets are then new.
+    bool setCanvasSize(KGL::Extent2D size);
+    KGL::Extent2D getCanvasSize() const { return canvasSize_; }
+    float getCanvasAspect() const { return canvasAspect_; }  // width / height
+
+    // The frame being drawn, and the one before it (null until there was one).
+    KGLRenderTarget* getCurrentTarget();
+    KGLRenderTarget* getPrevTarget() const { return targets_[1 - currentTarget_].get(); }
+    void switchTarget() { currentTarget_ = 1 - currentTarget_; }
+
+    // Scratch of the canvas's size; free again as soon as the caller lets go of it.
+    std::shared_ptr<KGLRenderTarget> getCacheTarget();
+    // A new target with about as many pixels as the canvas.
+    std::shared_ptr<KGLRenderTarget> createFixAspectTarget(float aspect);
+
+    // The shared painters, each made on first use.
+    StandardPainter* getStandardPainter();
+    std::shared_ptr<StandardPainter> obtainStandardPainter();
+    NV12MediaPainter* getNv12Painter(bool hlg, MediaTexFormat format);
+    YUV420PMediaPainter* getYuv420Painter(bool hlg, MediaTexFormat format);
+    ReLayoutAlphaPainter* getReLayoutAlphaPainter();
+    DualBlurPainter* getDualBlurPainter();
+    PIPBlendModePainter* getPIPBlendModePainter();
+    MeshShapePainter* getMeshShape2DPainter();
+    MaskingBlendPainter* getMaskingBlendPainter();
+    MaskShapePainter* getMaskShapePainter();
+    MaskShapeFromSDFPainter* getMaskShapeFromSDFPainter();
+
+    // The quad that fills a target; the flags are those of addRectMesh().
+    KGLVertexBuffer* getStandardVertexBuffer(VideoOrientation orientation, bool flag1, bool flag2,
+                                             bool flag3, bool flag4);
+    KGLVertexBuffer* getStandardVertexBuffer(bool flag3 = false, bool flag4 = false);
+    std::shared_ptr<PanelMeshManager> obtainStandardPanelMesh();
+
+    // Brings frames back from the GPU at that size.
+    Yuv420PMediaConverter* getyuv420Converter(uint32_t width, uint32_t height);
+
+    KGLGraphic* getKGLGraphic() const { return graphic_.get(); }
+    TextureLoadingThread* getTextureLoader() const { return textureLoader_.get(); }
+
+    // What another room keeps for each graphic, such as a template engine's materials: made from
+    // the context on first use, dropped with it.
+    template <class Extension>
+    Extension* getExtension() {
+        auto& extension = extensions_[typeid(Extension)];
+        if (!extension) extension = std::make_shared<Extension>(graphic_);
+        return static_cast<Extension*>(extension.get());
+    }
+
+private:
+    template <class Painter, class... Arguments>
+    std::shared_ptr<Painter> painter(int key, Arguments... arguments);
+
+    std::shared_ptr<KGLGraphic> graphic_;
+    std::map<std::type_index, std::shared_ptr<void>> extensions_;
+    std::shared_ptr<TextureLoadingThread> textureLoader_;
+    std::shared_ptr<Yuv420PMediaConverter> yuvConverter_;
+    std::map<std::pair<std::type_index, int>, std::shared_ptr<KGLBasicDrawer>> painters_;
+    std::shared_ptr<PanelMeshManager> panelMeshes_;
+
+    KGL::Extent2D canvasSize_{1080, 1080};
+    float canvasAspect_ = 1;
+    std::vector<std::shared_ptr<KGLRenderTarget>> cacheTargets_;
+    std::array<std::shared_ptr<KGLRenderTarget>, 2> targets_;
+    int currentTarget_ = 0;
+};
+
+}  // namespace duzevuzuve
+
+// Sends the graphics layer's log lines and events the way of the engine's own.
+extern "C" KESTROM_API void initKGLEnv();

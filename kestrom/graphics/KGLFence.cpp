@@ -1,0 +1,19 @@
+#include "kestrom/graphics/KGLFence.h"
+
+#include "kestrom/graphics/KGLGraphic.h"
+
+namespace duzevuzuve {
+
+void KGLFence::submit() {
+    KGLGraphic::getThreadLocalGraphic()->getCommandQueue()->Submit(*fence);
+}
+
+void KGLFence::wait(int64_t timeout) {
+    waitOnQueue(KGLGraphic::getThreadLocalGraphic()->getCommandQueue(), timeout);
+}
+
+void KGLFence::waitOnQueue(KGL::CommandQueue* queue, int64_t timeout) {
+    queue->WaitFence(*fence, timeout * 1000);
+}
+
+}  // namespace duzevuzuve

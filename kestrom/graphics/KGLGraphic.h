@@ -1,0 +1,99 @@
+#pragma once
+
+#include <Eigen/Core>
+#include <memory>
+
+#include "kestrom/graphics/KGLFence.h"
+#include "kestrom/graphics/KGLGraphicResources.h"
+#include "kestrom/graphics/KGLRenderTarget.h"
+#include "kestrom/graphics/KGLShaderProgram.h"
+#include "kestrom/graphics/KGLTexture.h"
+#include "kestrom/graphics/KGLVertexBuffer.h"
+#include "kestrom/kgl/RenderContext.h"
+#include "kestrom/kgl/Surface.h"
+
+namespace duzevuzuve {
+
+class EventReporter;
+
+// One GPU context. Drawers don't get it passed: they take the calling thread's current one.
+// Everything it makes is used and let go of on that thread, before detachSurface().
+class KGLGraphic {
+public:
+    KGLGraphic();
+    ~KGLGraphic();
+    KGLGraphic(const KGLGraphic&) = delete;
+    KGLGraphic& operator=(const KGLGraphic&) = delete;
+
+    // Becomes the calling thread's graphic, even when no context can be made (false). A surface
+    // without a native handle gives an off-screen context.
+    bool attachSurface(std::shared_ptr<KGL::Surface> surface);
+    void detachSurface();
+    // Corrects the size to what the context really has.
+    void updateSurfaceSize(KGL::Extent2D& size);
+    KGL::Extent2D getSurfaceSize() const { return surfaceSize_; }
+    void present();
+
+    static KGLGraphic* getThreadLocalGraphic();
+    static bool attachCurrentThread(KGLGraphic* graphic);
+
+    // Null when a shader doesn't compile or link.
+    std::shared_ptr<KGLShaderProgram> createShaderProgram(const ShaderProgramCreateInfo& info);
+    std::shared_ptr<KGLRenderTarget> createRenderTarget(
+        KGL::Extent2D size, KGL::Format format = KGL::Format::RGBA8UNorm, bool depth = false);
+    std::shared_ptr<KGLVertexBuffer> createVertexBuffer(const VertexBufferCreateInfo& info);
+    std::shared_ptr<KGLTexture> createTexture(
+        KGL::Extent2D size, KGL::Format format = KGL::Format::RGBA8UNorm,
+        KGL::SamplerFilter filter = KGL::SamplerFilter::Linear,
+        KGL::SamplerAddressMode addressMode = KGL::SamplerAddressMode::Clamp,
+        const uint8_t* data = nullptr, int bytes = 0);
+    // 0xAARRGGBB, or four bytes that already lie as R, G, B, A in memory.
+    std::shared_ptr<KGLTexture> createSolidColorTexture(int color, bool inMemoryOrder);
+    std::shared_ptr<KGLTexture> createSolidColorTexture(const Eigen::Vector4f& rgba);
+    std::shared_ptr<KGLTexture> createTextTexture(const void* rgba, int width, int height);
+    std::shared_ptr<KGLFence> createFence();
+
+    // A null target is the surface.
+    void clearRenderTargetColor(KGLRenderTarget* target, KGL::Color<float, 4> color,
+                                bool wait = false);
+    void clearRenderTargetDepth(KGLRenderTarget* target, float depth);
+    void resetTextureSlot(uint32_t first, uint32_t count);
+
+    // Reports ("captureFrame", id) while the target is bound, so that the listener can read it.
+    void captureFrame(KGLRenderTarget* target, EventReporter* reporter, int id);
+    // x and y from 0 to 1, from the first row in memory.
+    KGL::Color<float, 4> captureColor(KGLRenderTarget* target, float x, float y);
+
+    // Runs record(commandBuffer) inside a render pass on the target (null: the surface) and
+    // submits it.
+    template <class Record>
+    void drawInto(KGLRenderTarget* target, Record&& record) {
+        commandBuffer_->Begin();
+        commandBuffer_->BeginRenderPass(renderTargetOf(target));
+        record(*commandBuffer_);
+        commandBuffer_->EndRenderPass();
+        commandBuffer_->End();
+        commandQueue_->Submit(*commandBuffer_);
+    }
+
+    KGL::RenderSystem* getRenderSystem() const { return renderSystem_.get(); }
+    KGL::RenderContext* getRenderContext() const { return renderContext_.get(); }
+    KGL::CommandBuffer* getCommandBuffer() const { return commandBuffer_.get(); }
+    KGL::CommandQueue* getCommandQueue() const { return commandQueue_; }
+    KGLGraphicResources& getResources() { return resources_; }
+
+private:
+    KGL::RenderTarget& renderTargetOf(KGLRenderTarget* target) const;
+
+    std::unique_ptr<KGL::RenderSystem> renderSystem_;
+    KGLOwned<KGL::RenderContext> renderContext_;
+    KGLOwned<KGL::CommandBuffer> commandBuffer_;
+    KGL::CommandQueue* commandQueue_ = nullptr;
+    KGL::Extent2D surfaceSize_;
+    KGLGraphicResources resources_;
+};
+
+// One pixel of the framebuffer that is bound, x and y from 0 to 1.
+KGL::Color<float, 4> captureColorFromFrameBuffer(int width, int height, float x, float y);
+
+}  // namespace duzevuzuve

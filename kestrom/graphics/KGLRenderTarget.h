@@ -1,0 +1,19 @@
+#pragma once
+
+#include "kestrom/graphics/KGLTexture.h"
+#include "kestrom/kgl/RenderTarget.h"
+
+namespace duzevuzuve {
+
+// A picture that can be drawn into. Made by KGLGraphic::createRenderTarget.
+class KGLRenderTarget {
+public:
+    uint32_t getUniqueID() const { return uniqueIDOf(renderTarget); }
+
+    std::shared_ptr<KGLTexture> colorTexture;
+    KGLOwned<KGL::Texture> depthTexture;
+    KGLOwned<KGL::RenderTarget> renderTarget;
+    KGL::Extent2D size;
+};
+
+}  // namespace duzevuzuve

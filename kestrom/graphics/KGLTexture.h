@@ -1,0 +1,25 @@
+#pragma once
+
+#include "kestrom/graphics/KGLOwned.h"
+#include "kestrom/kgl/Texture.h"
+
+namespace duzevuzuve {
+
+// A picture on the GPU. Made by KGLGraphic::createTexture.
+class KGLTexture {
+public:
+    // Tightly packed rows, the one at y = 0 first.
+    void updateTexture(const uint8_t* data, int bytes);
+    void updateSubTexture(int x, int y, int width, int height, const uint8_t* data, int bytes);
+
+    uint32_t getUniqueID() const { return uniqueIDOf(texture); }
+
+    KGLOwned<KGL::Texture> texture;
+    KGL::Extent2D size;
+    KGL::Format format = KGL::Format::RGBA8UNorm;
+    KGL::SamplerFilter filter = KGL::SamplerFilter::Linear;
+    KGL::SamplerAddressMode addressMode = KGL::SamplerAddressMode::Repeat;
+    bool premultiplied = false;  // colour is already multiplied by alpha; set by who fills it
+};
+
+}  // namespace duzevuzuve
