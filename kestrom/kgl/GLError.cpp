@@ -16,7 +16,10 @@ struct CodeName {
     const char* name;
 };
 
-#define NAMED(code) CodeName{code, #code}
+#define NAMED(code) \
+    CodeName {      \
+        code, #code \
+    }
 
 constexpr CodeName kErrors[] = {
     NAMED(GL_INVALID_ENUM),
