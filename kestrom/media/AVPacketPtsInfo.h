@@ -55,11 +55,12 @@ private:
 // Where a stream was last sent.
 struct AVSourceSeekContext {
     AVSourceSeekContext() = default;
+    enum class Position { kClipTime, kRawOffset };
     AVSourceSeekContext(const AVSourceSettingContext& settings, const PlayPeriod& parent,
-                        const PlayPeriod& source);
+                        const PlayPeriod& source, Position position);
 
     PlayPeriod parentPeriod;  // the timeline's
-    PlayPeriod sourcePeriod;  // starts at the target, in clip time
+    PlayPeriod sourcePeriod;  // starts at the target
     int64_t rawOffset = 0;    // both from the trimmed part's start, in one pass
     int64_t realOffset = 0;
     int loopIndex = 0;  // passes before the target

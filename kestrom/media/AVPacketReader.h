@@ -71,9 +71,8 @@ protected:
     virtual void seekStreamLocked(AVMediaType media, const AVSourceSettingContext& settings,
                                   StreamState& state) = 0;
 
-    void updateSettingContext(AVPacketPtsInfo& info) const;
-    static void updateSeekContext(AVPacketPtsInfo& info, const StreamState& state);
-    // False at the demuxer's end and past the end of the trimmed part.
+    bool updateSettingContext(AVPacketPtsInfo& info) const;
+    static bool updateSeekContext(AVPacketPtsInfo& info, const StreamState& state);
     static bool readPacketFromDemuxerLocked(AVDemuxer& demuxer, AVMediaType media,
                                             AVPacketWithMetadata& packet,
                                             const AVPacketPtsInfo& info, const StreamState& state);
@@ -87,10 +86,7 @@ protected:
 private:
     template <class Change>
     void changeContext(Change&& change);
-    template <class Change>
-    int64_t keepMoment(int64_t clipTime, Change&& change);
-    void setTrimRangeLocked(int64_t in, int64_t out);
-    AVSourceSettingContext getContext() const;
+    bool setTrimRangeLocked(int64_t in, int64_t out);
 
     std::atomic<int> settingGeneration_{0};
     AVSourceSettingContext context_;  // under settingLock_
