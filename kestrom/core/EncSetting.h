@@ -38,6 +38,8 @@ struct VideoEncSetting {
     int32_t swPixfmt = 0;              // behind hardware frames
     int32_t threads = 0;               // 0: the encoder's choice
 
+    // Fills in the bit rates that were left open.
+    void checkBitrate();
     void print() const;
 };
 

@@ -15,6 +15,10 @@ struct ExportSetting {
     int32_t exportType = kExportVideo;
     VideoEncSetting vsetting;
     AudioEncSetting asetting;
+
+    // Fills in what was left open and fits the rest to what encoders take. A path that ends in
+    // ".gif", ".jpg" or ".jpeg" sets the type.
+    void normalizeSetting();
 };
 
 }  // namespace duzevuzuve

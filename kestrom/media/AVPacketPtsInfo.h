@@ -55,12 +55,11 @@ private:
 // Where a stream was last sent.
 struct AVSourceSeekContext {
     AVSourceSeekContext() = default;
-    enum class Position { kClipTime, kRawOffset };
     AVSourceSeekContext(const AVSourceSettingContext& settings, const PlayPeriod& parent,
-                        const PlayPeriod& source, Position position);
+                        const PlayPeriod& source);
 
     PlayPeriod parentPeriod;  // the timeline's
-    PlayPeriod sourcePeriod;  // starts at the target
+    PlayPeriod sourcePeriod;  // starts at the target, in clip time
     int64_t rawOffset = 0;    // both from the trimmed part's start, in one pass
     int64_t realOffset = 0;
     int loopIndex = 0;  // passes before the target

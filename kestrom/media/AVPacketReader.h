@@ -71,8 +71,9 @@ protected:
     virtual void seekStreamLocked(AVMediaType media, const AVSourceSettingContext& settings,
                                   StreamState& state) = 0;
 
-    bool updateSettingContext(AVPacketPtsInfo& info) const;
-    static bool updateSeekContext(AVPacketPtsInfo& info, const StreamState& state);
+    void updateSettingContext(AVPacketPtsInfo& info) const;
+    static void updateSeekContext(AVPacketPtsInfo& info, const StreamState& state);
+    // False at the demuxer's end and past the end of the trimmed part.
     static bool readPacketFromDemuxerLocked(AVDemuxer& demuxer, AVMediaType media,
                                             AVPacketWithMetadata& packet,
                                             const AVPacketPtsInfo& info, const StreamState& state);
@@ -86,7 +87,10 @@ protected:
 private:
     template <class Change>
     void changeContext(Change&& change);
-    bool setTrimRangeLocked(int64_t in, int64_t out);
+    template <class Change>
+    int64_t keepMoment(int64_t clipTime, Change&& change);
+    void setTrimRangeLocked(int64_t in, int64_t out);
+    AVSourceSettingContext getContext() const;
 
     std::atomic<int> settingGeneration_{0};
     AVSourceSettingContext context_;  // under settingLock_

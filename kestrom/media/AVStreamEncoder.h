@@ -6,19 +6,9 @@
 #include "kestrom/core/AVPtr.h"
 #include "kestrom/core/AVStreamParameters.h"
 #include "kestrom/core/EncSetting.h"
+#include "kestrom/media/AVEncodedDataReceiver.h"
 
 namespace duzevuzuve {
-
-// Takes what an encoder makes, on the thread that drives the encoder.
-class AVEncodedDataReceiver {
-public:
-    virtual ~AVEncodedDataReceiver() = default;
-
-    // The packet is lent for the call.
-    virtual void onEncodedDataRecvCB(AVPacket* packet) = 0;
-    // True makes the encoder give up with AVERROR_EXIT.
-    virtual bool onEncoderCallerExit() { return false; }
-};
 
 using EncSetting = std::variant<VideoEncSetting, AudioEncSetting>;
 

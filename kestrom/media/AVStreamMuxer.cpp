@@ -14,11 +14,11 @@ namespace duzevuzuve {
 namespace {
 
 void videostream_set_rotate(AVStream* stream, VideoOrientation orientation) {
-    const double degrees = orientation * 90.0;
+    const int degrees = 90 * int(orientation);
     constexpr int matrixSize = 9 * sizeof(int32_t);
     uint8_t* matrix = av_stream_new_side_data(stream, AV_PKT_DATA_DISPLAYMATRIX, matrixSize);
     if (matrix) av_display_rotation_set(reinterpret_cast<int32_t*>(matrix), degrees);
-    av_dict_set_int(&stream->metadata, "rotate", int64_t(degrees), 0);
+    av_dict_set_int(&stream->metadata, "rotate", degrees, 0);
 }
 
 int64_t median(int64_t a, int64_t b, int64_t c) {

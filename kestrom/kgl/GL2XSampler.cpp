@@ -1,0 +1,47 @@
+#include "kestrom/kgl/GL2XSampler.h"
+
+#include "kestrom/kgl/GLError.h"
+#include "kestrom/kgl/GLTypes.h"
+
+namespace KGL {
+
+void GL2XSamplerState::Apply(GLenum target, const GL2XSamplerState* previous) const {
+    const auto changed = [&](auto member) {
+        return !previous || this->*member != previous->*member;
+    };
+    const auto setInt = [&](GLenum param, GLint GL2XSamplerState::*member) {
+        if (changed(member)) KGL_CHECK(glTexParameteri(target, param, this->*member));
+    };
+    const auto setFloat = [&](GLenum param, float GL2XSamplerState::*member) {
+        if (changed(member)) KGL_CHECK(glTexParameterf(target, param, this->*member));
+    };
+    setInt(GL_TEXTURE_WRAP_S, &GL2XSamplerState::wrapS);
+    setInt(GL_TEXTURE_WRAP_T, &GL2XSamplerState::wrapT);
+    setInt(GL_TEXTURE_WRAP_R, &GL2XSamplerState::wrapR);
+    setInt(GL_TEXTURE_MIN_FILTER, &GL2XSamplerState::minFilter);
+    setInt(GL_TEXTURE_MAG_FILTER, &GL2XSamplerState::magFilter);
+    setFloat(GL_TEXTURE_MIN_LOD, &GL2XSamplerState::minLOD);
+    setFloat(GL_TEXTURE_MAX_LOD, &GL2XSamplerState::maxLOD);
+    setInt(GL_TEXTURE_COMPARE_MODE, &GL2XSamplerState::compareMode);
+    // Settings that compare nothing leave the function alone, so the texture may carry any.
+    if (compareMode != GL_NONE &&
+        (changed(&GL2XSamplerState::compareFunc) || previous->compareMode == GL_NONE))
+        KGL_CHECK(glTexParameteri(target, GL_TEXTURE_COMPARE_FUNC, compareFunc));
+}
+
+GL2XSampler::GL2XSampler(RenderSystem* renderSystem, const SamplerDescriptor& desc)
+    : Sampler(renderSystem) {
+    state_.wrapS = GLint(GLTypes::Map(desc.addressModeU));
+    state_.wrapT = GLint(GLTypes::Map(desc.addressModeV));
+    state_.wrapR = GLint(GLTypes::Map(desc.addressModeW));
+    state_.minFilter = GLint(desc.mipMapping ? GLTypes::Map(desc.minFilter, desc.mipMapFilter)
+                                             : GLTypes::Map(desc.minFilter));
+    state_.magFilter = GLint(GLTypes::Map(desc.magFilter));
+    state_.minLOD = desc.minLOD;
+    state_.maxLOD = desc.maxLOD;
+    if (!desc.compareEnabled) return;
+    state_.compareMode = GL_COMPARE_REF_TO_TEXTURE;
+    state_.compareFunc = GLint(GLTypes::Map(desc.compareOp));
+}
+
+}  // namespace KGL
