@@ -43,17 +43,15 @@ void main() { fragColor = filterColor(uv); }
 MVPBasePainter::MVPBasePainter() {
     uniforms_.addUniformValue("mvp", &mvp_);
     uniforms_.addUniformValue("offset", &offset_);
-    setMVP(nullptr);
 }
 
 void MVPBasePainter::setMVP(const Eigen::Matrix4f* matrix) {
-    const Eigen::Matrix4f identity = Eigen::Matrix4f::Identity();
-    Eigen::Matrix4f::Map(mvp_.value.data()) = matrix ? *matrix : identity;
+    mvp_.value = matrix ? *matrix : Eigen::Matrix4f::Identity();
 }
 
 void MVPBasePainter::setMVP(const Eigen::Matrix4f* matrix, const Eigen::Vector3f& offset) {
     setMVP(matrix);
-    offset_ = {offset.x(), offset.y(), offset.z()};
+    offset_ = offset;
 }
 
 void MVPBasePainter::resetUniforms() { setMVP(nullptr, Eigen::Vector3f::Zero()); }

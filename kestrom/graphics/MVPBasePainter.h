@@ -31,7 +31,7 @@ protected:
     ShaderProgramCreateInfo getShaderProgramCreateInfo() override;
 
 private:
-    UniformMatrix4 mvp_;
+    UniformMatrix4 mvp_{Eigen::Matrix4f::Identity()};
     UniformFloat3 offset_;
 };
 

@@ -24,11 +24,11 @@ void MaskShapePainter::setMaskShapeAttribute(const MaskShapeAttribute& attribute
     const float cosine = std::cos(angle), sine = std::sin(angle);
 
     shape_ = int(attribute.shape);
-    center_ = {attribute.offset.x(), attribute.offset.y()};
-    size_ = {size.x(), size.y()};
+    center_ = attribute.offset;
+    size_ = size;
     cornerRadius_ = shorter * std::clamp(attribute.cornerRadius, 0.f, 1.f);
     feathering_ = shorter * std::clamp(attribute.feathering, 0.f, 1.f);
-    inverseRot_ = {cosine, sine, -sine, cosine};
+    inverseRot_.value << cosine, -sine, sine, cosine;
 }
 
 std::string MaskShapePainter::getShaderFilterColor() const {

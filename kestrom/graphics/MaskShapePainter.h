@@ -24,7 +24,7 @@ private:
     UniformInt shape_ = 0;
     UniformFloat2 center_;
     UniformFloat2 size_{{0.5f, 0.5f}};
-    UniformMatrix2 inverseRot_{{1.f, 0.f, 0.f, 1.f}};
+    UniformMatrix2 inverseRot_{Eigen::Matrix2f::Identity()};
     UniformFloat cornerRadius_ = 1.f;
     UniformFloat feathering_ = 0.f;
 };
