@@ -16,8 +16,8 @@ struct LumaWeights {
 
 // ITU-T H.273, table 4.
 constexpr LumaWeights kLumaWeights[] = {
-    {AVCOL_SPC_BT709, 0.2126, 0.0722},      {AVCOL_SPC_FCC, 0.30, 0.11},
-    {AVCOL_SPC_SMPTE240M, 0.212, 0.087},    {AVCOL_SPC_BT2020_NCL, 0.2627, 0.0593},
+    {AVCOL_SPC_BT709, 0.2126, 0.0722},     {AVCOL_SPC_FCC, 0.30, 0.11},
+    {AVCOL_SPC_SMPTE240M, 0.212, 0.087},   {AVCOL_SPC_BT2020_NCL, 0.2627, 0.0593},
     {AVCOL_SPC_BT2020_CL, 0.2627, 0.0593},
 };
 constexpr LumaWeights kBt601{AVCOL_SPC_SMPTE170M, 0.299, 0.114};
@@ -86,7 +86,7 @@ Eigen::Matrix3f yuv_to_rgb_matrix(AVColorSpace space) {
     const auto [id, red, blue] = known == std::end(kLumaWeights) ? kBt601 : *known;
     const double green = 1.0 - red - blue;
     const double u = 2.0 * (1.0 - blue), v = 2.0 * (1.0 - red);
-    matrix << 1, 0, float(v),                                     //
+    matrix << 1, 0, float(v),                                  //
         1, float(-u * blue / green), float(-v * red / green),  //
         1, float(u), 0;
     return matrix;
@@ -96,8 +96,8 @@ Eigen::Matrix3f gamut_color_matrix(AVColorPrimaries from, AVColorPrimaries to) {
     const Primaries* source = findPrimaries(from);
     const Primaries* target = findPrimaries(to);
     if (!source || !target) return Eigen::Matrix3f::Identity();
-    const Matrix3d matrix = rgbToXYZ(*target).inverse() *
-                            adaptWhite(source->white, target->white) * rgbToXYZ(*source);
+    const Matrix3d matrix =
+        rgbToXYZ(*target).inverse() * adaptWhite(source->white, target->white) * rgbToXYZ(*source);
     return matrix.cast<float>();
 }
 

@@ -54,15 +54,16 @@ void MVPBasePainter::setMVP(const Eigen::Matrix4f* matrix, const Eigen::Vector3f
     offset_ = offset;
 }
 
-void MVPBasePainter::resetUniforms() { setMVP(nullptr, Eigen::Vector3f::Zero()); }
+void MVPBasePainter::resetUniforms() {
+    setMVP(nullptr, Eigen::Vector3f::Zero());
+}
 
 std::string MVPBasePainter::getShaderUVTransform() const {
     return "vec2 uvTransform(vec2 iuv) { return iuv; }\n";
 }
 
 ShaderProgramCreateInfo MVPBasePainter::getShaderProgramCreateInfo() {
-    const std::string head =
-        getShaderVersion() + "precision " + getShaderPrecision() + " float;\n";
+    const std::string head = getShaderVersion() + "precision " + getShaderPrecision() + " float;\n";
     return {.vertexShader = head + kVertexInterface + getShaderUVTransform() + kVertexMain,
             .fragmentShader = head + kFragmentInterface + getShaderFilterColor() + kFragmentMain,
             .vertexFormat = getVertexFormat()};

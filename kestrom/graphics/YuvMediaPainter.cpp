@@ -117,8 +117,7 @@ vec3 readYuv(vec2 tuv) {
              : kNoAlpha);
 }
 
-NV12MediaPainter::NV12MediaPainter(bool hlg, MediaTexFormat format)
-    : YuvMediaPainter(hlg, format) {
+NV12MediaPainter::NV12MediaPainter(bool hlg, MediaTexFormat format) : YuvMediaPainter(hlg, format) {
     uniforms_.addUniformValue("y_tex", &y_);
     uniforms_.addUniformValue("uv_tex", &uv_);
 }
