@@ -40,7 +40,8 @@ struct Display {
     EGLConfig config = nullptr;
 
     bool open(EGLDisplay candidate) {
-        if (candidate == EGL_NO_DISPLAY || !eglInitialize(candidate, nullptr, nullptr)) return false;
+        if (candidate == EGL_NO_DISPLAY || !eglInitialize(candidate, nullptr, nullptr))
+            return false;
         const EGLint wanted[] = {EGL_RENDERABLE_TYPE, EGL_OPENGL_ES3_BIT, EGL_SURFACE_TYPE,
                                  EGL_DONT_CARE, EGL_NONE};
         EGLint count = 0;
@@ -58,7 +59,8 @@ const Display& sharedDisplay() {
             eglFunction<PFNEGLGETPLATFORMDISPLAYEXTPROC>("eglGetPlatformDisplayEXT");
         if (!platformDisplay) return result;
         for (EGLDeviceEXT device : devices())
-            if (result.open(platformDisplay(EGL_PLATFORM_DEVICE_EXT, device, nullptr))) return result;
+            if (result.open(platformDisplay(EGL_PLATFORM_DEVICE_EXT, device, nullptr)))
+                return result;
         result.open(platformDisplay(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr));
         return result;
     }();
@@ -87,7 +89,9 @@ bool GLContext::makeCurrent() {
     return eglMakeCurrent(sharedDisplay().display, EGL_NO_SURFACE, EGL_NO_SURFACE, context_);
 }
 
-bool GLContext::isCurrent() const { return eglGetCurrentContext() == context_; }
+bool GLContext::isCurrent() const {
+    return eglGetCurrentContext() == context_;
+}
 
 void GLContext::releaseCurrent() {
     eglMakeCurrent(sharedDisplay().display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);

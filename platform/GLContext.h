@@ -7,7 +7,8 @@ namespace platform {
 // An off-screen OpenGL ES 3 context: what is drawn ends in framebuffer objects, never in a window.
 class GLContext {
 public:
-    // Null when the machine has no OpenGL ES 3. Objects are shared with `shareWith` when it is given.
+    // Null when the machine has no OpenGL ES 3. Objects are shared with `shareWith` when it is
+    // given.
     static std::unique_ptr<GLContext> create(const GLContext* shareWith = nullptr);
     ~GLContext();
     GLContext(const GLContext&) = delete;

@@ -7,10 +7,10 @@
 #include "kestrom/kgl/Log.h"
 
 // Makes one OpenGL call. An error it leaves is logged with the text of the call, and work goes on.
-#define KGL_CHECK(...)                                         \
-    do {                                                       \
-        __VA_ARGS__;                                           \
-        ::KGL::GLLogError(#__VA_ARGS__ "; GL error 0x%x: %s"); \
+#define KGL_CHECK(...)                   \
+    do {                                 \
+        __VA_ARGS__;                     \
+        ::KGL::GLLogError(#__VA_ARGS__); \
     } while (0)
 
 namespace KGL {
@@ -21,8 +21,9 @@ const char* kglGLEnumName(unsigned int code);
 // The name of an error code or framebuffer status, null for other codes.
 const char* GLErrorToStr(unsigned int status);
 
-inline void GLLogError(const char* format) {
-    if (const GLenum error = glGetError()) Log::kgl_log(16, format, error, kglGLEnumName(error));
+inline void GLLogError(const char* call) {
+    if (const GLenum error = glGetError()) [[unlikely]]
+        Log::kgl_log(16, "%s; GL error 0x%x: %s", call, error, kglGLEnumName(error));
 }
 
 // Logs a status that is not the required one; the caller goes on either way.

@@ -52,7 +52,7 @@ void GLSetUniforms(GLint location, UniformType type, GLsizei count, const void* 
         default:
             return;
     }
-    GLLogError("GLSetUniforms; GL error 0x%x: %s");
+    GLLogError("glUniform");
 }
 
 }  // namespace KGL

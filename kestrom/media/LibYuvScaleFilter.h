@@ -22,8 +22,9 @@ public:
     void close() override;
 
 private:
-    const AVFrame* toYuv420(AVFrame* frame);
-    int scale(const AVFrame* frame);
+    AVFrame* toYuv420(AVFrame* frame);
+    int scale(AVFrame* frame);
+    void reset();
 
     const int width_;
     const int height_;

@@ -1,0 +1,26 @@
+#include "kestrom/kgl/GLRenderContext.h"
+
+namespace KGL {
+
+GLRenderContext::GLRenderContext(RenderSystem* renderSystem, const RenderContextDescriptor& desc,
+                                 const std::shared_ptr<Surface>& surface,
+                                 const GLRenderContext* shared)
+    : RenderContext(renderSystem, desc.videoMode, desc.vsync), samples_(desc.samples) {
+    SetOrCreateSurface(surface, desc.videoMode);
+    auto* layer = surface ? static_cast<platform::Layer*>(surface->GetNativeHandle()) : nullptr;
+    context_ = std::make_unique<GLContext>(GetVideoMode().resolution, layer,
+                                           shared ? shared->context_.get() : nullptr);
+    GetStateManager()->NotifyRenderTargetHeight(int(GetResolution().height));
+}
+
+bool GLRenderContext::GLMakeCurrent(GLRenderContext* renderContext) {
+    return GLContext::MakeCurrent(renderContext ? renderContext->context_.get() : nullptr);
+}
+
+bool GLRenderContext::OnSetVideoMode(const VideoModeDescriptor& videoMode) {
+    context_->Resize(videoMode.resolution);
+    GetStateManager()->NotifyRenderTargetHeight(int(GetResolution().height));
+    return SetDisplayFullscreenMode(videoMode);
+}
+
+}  // namespace KGL
