@@ -19,6 +19,7 @@ public:
     void resetFormat(const AVSampleAttributes& format);
     // The given frame, or null when there is nothing to wrap.
     AVFrame* encapsulate(uint8_t* data, int size, AVFrame* frame);
+    void restart() { samplePos_ = 0; }
 
 private:
     int64_t samplePos_ = 0;

@@ -19,6 +19,10 @@ AVFrame* avframe_new_move(AVFrame* src);
 // Makes dst another reference to src, whatever dst held.
 int av_frame_ref_safe(AVFrame* dst, const AVFrame* src);
 
+// A frame's time in its file, which it keeps while its pts moves on to the clip's time.
+int64_t avframe_get_raw_pts(const AVFrame* frame);
+void avframe_set_raw_pts(AVFrame* frame, int64_t pts);
+
 int avframe_get_audio_buffer(AVFrame* frame, int sampleRate, int channels, uint64_t layout,
                              int format, int nbSamples);
 int avframe_get_video_buffer(AVFrame* frame, int width, int height, int format);

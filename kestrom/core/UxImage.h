@@ -42,6 +42,10 @@ public:
     int64_t rawPts = 0;  // in the file's own time
     bool verticalFlip = false;
     double signalPeak = 0;  // brightest luminance in units of 100 cd/m2, for tone mapping
+
+private:
+    const AVPixFmtDescriptor* descriptor() const;  // null for hardware pictures
+    bool isFullSizePlane(int plane) const;         // luma or alpha
 };
 
 // A picture in an FFmpeg frame, which it owns.

@@ -8,9 +8,10 @@ namespace duzevuzuve {
 // A picture on the GPU. Made by KGLGraphic::createTexture.
 class KGLTexture {
 public:
-    // Tightly packed rows, the one at y = 0 first.
-    void updateTexture(const uint8_t* data, int bytes);
-    void updateSubTexture(int x, int y, int width, int height, const uint8_t* data, int bytes);
+    // The row at y = 0 comes first. rowLength: pixels from one row to the next; 0: packed rows.
+    void updateTexture(const uint8_t* data, int bytes, int rowLength = 0);
+    void updateSubTexture(int x, int y, int width, int height, const uint8_t* data, int bytes,
+                          int rowLength = 0);
 
     uint32_t getUniqueID() const { return uniqueIDOf(texture); }
 

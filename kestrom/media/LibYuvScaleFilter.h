@@ -22,9 +22,8 @@ public:
     void close() override;
 
 private:
-    AVFrame* toYuv420(AVFrame* frame);
-    int scale(AVFrame* frame);
-    void reset();
+    const AVFrame* toYuv420(AVFrame* frame);
+    int scale(const AVFrame* frame);
 
     const int width_;
     const int height_;

@@ -32,7 +32,7 @@ public:
 
     void setEnable(bool enable) {
         enable_ = enable;
-        changed_ = true;
+        markChanged();
     }
     bool isEnabled() const { return enable_; }
 
@@ -69,21 +69,24 @@ public:
     void* QueryInterface(std::string_view id) override;
 
 protected:
-    // Something that a paused preview must show was changed.
-    std::atomic<bool> changed_ = false;
+    // Makes a paused preview draw its frame again.
+    void markChanged() { changed_ = true; }
+    // In and out points that checkRange() hasn't applied yet.
+    bool rangeChanged() const { return rangeDirty_; }
 
 private:
     template <class F>
     void changeCustomRange(F f);
     AVLossyTimeRange selectedRange() const;
 
+    std::atomic<bool> changed_ = false;
     std::atomic<bool> enable_ = true;
     std::atomic<bool> bound_ = false;
     std::atomic<bool> clipRangeMode_ = false;
 
     // Under the effect's lock.
     AVTimeRangeMgr customRange_;
-    bool rangeDirty_ = false;  // customRange_ has not reached effectRange_ yet
+    std::atomic<bool> rangeDirty_ = false;  // customRange_ hasn't reached effectRange_ yet
     AVLossyTimeRange effectRange_;
     AVLossyTimeRange clipRange_;
 };

@@ -74,6 +74,7 @@ public:
     // Reports every property written since the last call to the hooks: numbers first, then
     // strings, each in byte order of the names. Returns whether anything changed.
     bool checkEffectProps();
+    bool propsChanged() const { return propsDirty_; }
 
     // The manager that holds the effect. Setting one calls onSettingChanged(kOwnerChanged).
     std::shared_ptr<EffectManager> getOwner() const;

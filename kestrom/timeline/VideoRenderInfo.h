@@ -15,6 +15,11 @@ namespace duzevuzuve {
 
 class Timeline;
 
+// What a target that nothing was drawn into shows: black at the base of a frame, else nothing.
+inline KGL::Color<float, 4> clearColor(bool opaque) {
+    return {0, 0, 0, opaque ? 1.0f : 0.0f};
+}
+
 // What every call of one video frame shares. The records of this file live on the render thread's
 // stack for one frame; what they point to outlives it.
 struct VideoCommRenderEnv {
@@ -23,6 +28,12 @@ struct VideoCommRenderEnv {
     EventReporter* reporter = nullptr;
     Graphic* graphic = nullptr;
     std::weak_ptr<Timeline> timeline;
+
+    // Whether a frame goes on with this result of one of its layers. An export takes only what is
+    // really there; a preview also takes an older picture.
+    bool accepts(const MediaRenderState& state) const {
+        return availMediaRenderStatus(state.status) || (states->preview() && state.rendered);
+    }
 };
 
 // Tells a track, clip, manager or effect what to draw: input pictures, time and target.

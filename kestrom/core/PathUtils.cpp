@@ -1,0 +1,50 @@
+#include "kestrom/core/PathUtils.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cstring>
+
+#include "kestrom/core/StringUtils.h"
+
+std::string findSuffix(const std::string& path) {
+    const size_t dot = path.rfind('.');
+    if (dot == std::string::npos) return {};
+    std::string suffix = path.substr(dot);
+    std::transform(suffix.begin(), suffix.end(), suffix.begin(),
+                   [](unsigned char c) { return char(std::tolower(c)); });
+    return suffix;
+}
+
+std::string findFileParentDir(const std::string& path) {
+    size_t end = path.rfind('/');
+    if (end == std::string::npos) end = path.rfind('\\');
+    return path.substr(0, end);
+}
+
+std::string joinPath(const std::string& dir, const std::string& name) {
+    if (name.empty()) return {};
+    return name[0] == '/' ? dir + name : dir + "/" + name;
+}
+
+bool beginWith(const std::string& text, const char* prefix, int len) {
+    const size_t size = len > 0 ? size_t(len) : std::strlen(prefix);
+    return text.size() > size && text.compare(0, size, prefix, size) == 0;
+}
+
+std::string removeFilePrefix(const std::string& path) {
+    // One slash stays in front of the path.
+    if (path.starts_with("file:///")) return path.substr(7);
+    if (path.starts_with("file://")) return path.substr(6);
+    if (path.starts_with("file:/")) return path.substr(5);
+    return path;
+}
+
+std::string translateFilePath(const std::string& path) {
+    return removeFilePrefix(path);
+}
+
+std::string GenerateFilePath(const std::string& dir, const std::string& prefix, int number,
+                             const std::string& suffix) {
+    const bool closed = dir.ends_with('/') || dir.ends_with('\\');
+    return dir + (closed ? "" : "/") + prefix + std::to_string(number) + GetLocalTime() + suffix;
+}

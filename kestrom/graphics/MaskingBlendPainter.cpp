@@ -1,0 +1,34 @@
+#include "kestrom/graphics/MaskingBlendPainter.h"
+
+namespace duzevuzuve {
+
+MaskingBlendPainter::MaskingBlendPainter() {
+    uniforms_.addUniformValue("tex", &tex_);
+    uniforms_.addUniformValue("mask", &mask_);
+    uniforms_.addUniformValue("hollow_out", &hollow_out);
+}
+
+ShaderProgramCreateInfo MaskingBlendPainter::getShaderProgramCreateInfo() {
+    ShaderProgramCreateInfo info = ByPassBasePainter::getShaderProgramCreateInfo();
+    KGLRenderState over = blendState(KGL::BlendOp::SrcAlpha, KGL::BlendOp::InvSrcAlpha);
+    over.blend.srcColor = KGL::BlendOp::One;
+    info.extraRenderStates = {over};
+    return info;
+}
+
+std::string MaskingBlendPainter::getShaderFilterColor() const {
+    return R"(
+uniform sampler2D tex;
+uniform sampler2D mask;
+uniform int hollow_out;
+
+vec4 filterColor(vec2 tuv) {
+    vec4 color = texture2D(tex, tuv);
+    float shown = texture2D(mask, tuv).r;
+    color.a *= hollow_out == 1 ? 1.0 - shown : shown;
+    return vec4(color.rgb * color.a, color.a);
+}
+)";
+}
+
+}  // namespace duzevuzuve

@@ -1,0 +1,156 @@
+#include "kestrom/graphics/MediaTexture.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+
+#include "kestrom/graphics/StandardPainter.h"
+#include "kestrom/graphics/YuvMediaPainter.h"
+
+namespace duzevuzuve {
+
+// How a pixel format spreads over textures.
+struct MediaTexLayout {
+    enum Kind { rgb, yuv420p, nv12 };
+
+    AVPixelFormat pixelFormat;
+    Kind kind;
+    std::array<KGL::Format, 4> planes;
+    MediaTexFormat samples = MediaTexFormat::normalised8;
+    bool swapped = false;  // red and blue, or U and V
+    int shiftBits = 0;
+};
+
+namespace {
+
+using KGL::Format;
+
+constexpr MediaTexLayout kLayouts[] = {
+    {AV_PIX_FMT_YUV420P,
+     MediaTexLayout::yuv420p,
+     {Format::R8UNorm, Format::R8UNorm, Format::R8UNorm}},
+    {AV_PIX_FMT_YUVJ420P,
+     MediaTexLayout::yuv420p,
+     {Format::R8UNorm, Format::R8UNorm, Format::R8UNorm}},
+    {AV_PIX_FMT_YUVA420P,
+     MediaTexLayout::yuv420p,
+     {Format::R8UNorm, Format::R8UNorm, Format::R8UNorm, Format::R8UNorm},
+     MediaTexFormat::normalised8Alpha},
+    {AV_PIX_FMT_YUV420P10LE,
+     MediaTexLayout::yuv420p,
+     {Format::R16UInt, Format::R16UInt, Format::R16UInt},
+     MediaTexFormat::integer16},
+    {AV_PIX_FMT_NV12, MediaTexLayout::nv12, {Format::R8UNorm, Format::RG8UNorm}},
+    {AV_PIX_FMT_NV21,
+     MediaTexLayout::nv12,
+     {Format::R8UNorm, Format::RG8UNorm},
+     MediaTexFormat::normalised8,
+     true},
+    {AV_PIX_FMT_P010LE,
+     MediaTexLayout::nv12,
+     {Format::R16UInt, Format::RG16UInt},
+     MediaTexFormat::integer16,
+     false,
+     6},
+    {AV_PIX_FMT_RGB24, MediaTexLayout::rgb, {Format::RGB8UNorm}},
+    {AV_PIX_FMT_BGR24, MediaTexLayout::rgb, {Format::RGB8UNorm}, {}, true},
+    {AV_PIX_FMT_RGBA, MediaTexLayout::rgb, {Format::RGBA8UNorm}},
+    {AV_PIX_FMT_BGRA, MediaTexLayout::rgb, {Format::RGBA8UNorm}, {}, true},
+};
+
+AVPixelFormat formatOf(const platform::PixelBuffer& buffer) {
+    switch (buffer.format()) {
+        case platform::PixelFormat::bgra:
+            return AV_PIX_FMT_BGRA;
+        case platform::PixelFormat::p010Video:
+        case platform::PixelFormat::p010Full:
+            return AV_PIX_FMT_P010LE;
+        default:
+            return AV_PIX_FMT_NV12;
+    }
+}
+
+KGL::Extent2D planeSize(const Oriel::UxImage& image, size_t plane) {
+    const bool chroma = plane == 1 || plane == 2;
+    return {uint32_t(image.width + chroma) >> chroma, uint32_t(image.height + chroma) >> chroma};
+}
+
+}  // namespace
+
+bool MediaTexture::update(const Oriel::UxAVFrameImage& image) {
+    const auto buffer = image.getPixelBuffer();
+    const int pixelFormat = buffer ? formatOf(*buffer) : image.pixelFormat;
+    const auto* layout = std::ranges::find(kLayouts, pixelFormat, &MediaTexLayout::pixelFormat);
+    if (layout == std::end(kLayouts)) return false;
+    if (layout_ != layout) planes_.clear();
+    layout_ = layout;
+
+    KGLGraphic* graphic = KGLGraphic::getThreadLocalGraphic();
+    for (size_t i = 0; i < layout->planes.size() && layout->planes[i] != Format::Undefined; ++i) {
+        const KGL::Extent2D size = planeSize(image, i);
+        if (i >= planes_.size()) planes_.emplace_back();
+        if (!planes_[i] || planes_[i]->size != size) {
+            planes_[i] = graphic->createTexture(size, layout->planes[i]);
+        }
+        if (buffer) {
+            upload(*planes_[i], buffer->data(int(i)), int(buffer->bytesPerRow(int(i))));
+        } else {
+            upload(*planes_[i], image.getPlaneData(int(i)), image.getPlaneStrideByte(int(i)));
+        }
+    }
+
+    matrices_.update(AVColorPrimaries(image.colorPrimaries), AVColorSpace(image.colorSpace));
+    fullRange_ = image.colorRange == AVCOL_RANGE_JPEG || pixelFormat == AV_PIX_FMT_YUVJ420P;
+    hlg_ = image.colorTransfer == AVCOL_TRC_ARIB_STD_B67;
+    premultiplied_ = image.isPremultiplied();
+    peak_ = float(image.signalPeak);
+    return true;
+}
+
+void MediaTexture::upload(KGLTexture& texture, const uint8_t* data, int strideBytes) {
+    const int pixelBytes = KGL::GetFormatAttribs(texture.format).bitSize / 8;
+    const int rowBytes = int(texture.size.width) * pixelBytes;
+    const int height = int(texture.size.height);
+    if (strideBytes > 0 && strideBytes % pixelBytes == 0) {
+        texture.updateTexture(data, strideBytes * (height - 1) + rowBytes,
+                              strideBytes / pixelBytes);
+        return;
+    }
+    packed_.resize(size_t(rowBytes) * height);
+    for (int y = 0; y < height; ++y) {
+        std::memcpy(&packed_[size_t(rowBytes) * y], data + ptrdiff_t(strideBytes) * y, rowBytes);
+    }
+    texture.updateTexture(packed_.data(), int(packed_.size()));
+}
+
+void MediaTexture::renderToTarget(Graphic* graphic, KGLRenderTarget* target,
+                                  VideoOrientation orientation, bool flag1, bool flag2, bool flag3,
+                                  bool flag4) {
+    if (planes_.empty()) return;
+    // Decoded pictures begin with their top row, textures with the bottom one.
+    KGLDrawData data{
+        .vertexBuffer = graphic->getStandardVertexBuffer(orientation, !flag1, flag2, flag3, flag4)};
+    for (const auto& plane : planes_) data.textures.push_back(plane.get());
+
+    if (layout_->kind == MediaTexLayout::rgb) {
+        StandardPainter* painter = graphic->getStandardPainter();
+        painter->resetUniforms();
+        painter->bgr = layout_->swapped;
+        painter->texPremultied = premultiplied_;
+        painter->draw(data, target, nullptr, 0);
+        return;
+    }
+
+    YuvMediaPainter* painter = nullptr;
+    if (layout_->kind == MediaTexLayout::nv12) {
+        painter = graphic->getNv12Painter(hlg_, layout_->samples);
+    } else {
+        painter = graphic->getYuv420Painter(hlg_, layout_->samples);
+    }
+    painter->updateColorMatrix(
+        {matrices_.getYuvToRgbMatrix(), fullRange_, layout_->swapped, layout_->shiftBits});
+    painter->setHLGAttribute(matrices_.getGamutMatrix(), peak_);
+    painter->draw(data, target, nullptr, 0);
+}
+
+}  // namespace duzevuzuve

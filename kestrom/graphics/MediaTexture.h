@@ -1,0 +1,41 @@
+#pragma once
+
+#include <vector>
+
+#include "kestrom/core/UxImage.h"
+#include "kestrom/graphics/ColourSpaceMatrixGen.h"
+#include "kestrom/graphics/Graphic.h"
+
+namespace duzevuzuve {
+
+struct MediaTexLayout;
+
+// A decoded picture on the GPU, plane by plane, and how it is drawn as RGBA. The textures stay
+// while the next picture has the same size and format.
+class MediaTexture {
+public:
+    // False for a format that can't be shown.
+    bool update(const Oriel::UxAVFrameImage& image);
+
+    // Fills the target, upright for orientation 0 without flags. The flags are those of
+    // addRectMesh().
+    void renderToTarget(Graphic* graphic, KGLRenderTarget* target, VideoOrientation orientation,
+                        bool flag1, bool flag2, bool flag3, bool flag4);
+
+    void destroy() { planes_.clear(); }
+
+private:
+    void upload(KGLTexture& texture, const uint8_t* data, int strideBytes);
+
+    const MediaTexLayout* layout_ = nullptr;
+    std::vector<std::shared_ptr<KGLTexture>> planes_;
+    std::vector<uint8_t> packed_;  // a plane whose rows the GPU can't take as they lie
+
+    ColourSpaceMatrixGen matrices_;
+    bool fullRange_ = false;
+    bool hlg_ = false;
+    bool premultiplied_ = false;
+    float peak_ = 0;
+};
+
+}  // namespace duzevuzuve

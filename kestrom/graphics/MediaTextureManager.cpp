@@ -1,0 +1,37 @@
+#include "kestrom/graphics/MediaTextureManager.h"
+
+namespace duzevuzuve {
+
+void MediaTextureManager::updateTexture(SourceVideoRenderTarget* source, Graphic* graphic,
+                                        VideoOrientation orientation, bool flag1, bool flag2,
+                                        bool flag3, bool flag4) {
+    if (source->needIRR(true)) destroyGraphicResource();
+    status_ = source->status;
+    hasImage_ = source->image() != nullptr;
+    if (!hasImage_) return;
+
+    const std::shared_ptr<Oriel::UxAVFrameImage>& image = source->image()->image;
+    rawPts_ = image->rawPts;
+    KGL::Extent2D size{uint32_t(image->width), uint32_t(image->height)};
+    if (isQuarterTurned(orientation)) std::swap(size.width, size.height);
+    if (store_.refreshSize(graphic, size)) drawn_.reset();
+    target_ = store_.getTarget(graphic, size);
+    if (drawn_.lock() == image) return;
+
+    if (picture_.update(*image)) {
+        picture_.renderToTarget(graphic, target_, orientation, flag1, flag2, flag3, flag4);
+    }
+    drawn_ = image;
+}
+
+void MediaTextureManager::destroyGraphicResource() {
+    picture_.destroy();
+    store_.deleteGpuResource(nullptr);
+    target_ = nullptr;
+    drawn_.reset();
+    rawPts_ = INT64_MIN;
+    hasImage_ = false;
+    status_ = MediaRenderStatus::kEmpty;
+}
+
+}  // namespace duzevuzuve

@@ -1,0 +1,27 @@
+#include "kestrom/graphics/ReLayoutAlphaPainter.h"
+
+namespace duzevuzuve {
+
+ReLayoutAlphaPainter::ReLayoutAlphaPainter() {
+    uniforms_.addUniformValue("tex", &tex_);
+    uniforms_.addUniformValue("leftright", &leftright_);
+    uniforms_.addUniformValue("premultied", &premultied_);
+}
+
+std::string ReLayoutAlphaPainter::getShaderFilterColor() const {
+    return R"(
+uniform sampler2D tex;
+uniform int leftright;
+uniform int premultied;
+
+vec4 filterColor(vec2 tuv) {
+    vec2 part = leftright == 1 ? vec2(0.5, 1.0) : vec2(1.0, 0.5);
+    vec3 color = texture2D(tex, tuv * part + (1.0 - part)).rgb;
+    float alpha = texture2D(tex, tuv * part).g;
+    if (premultied == 1 && alpha != 0.0) color /= alpha;
+    return vec4(color, alpha);
+}
+)";
+}
+
+}  // namespace duzevuzuve

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "kestrom/graphics/ByPassBasePainter.h"
+
+namespace duzevuzuve {
+
+// How a video without an alpha channel carries one: alpha as a grey picture beside the colours, to
+// their left, or in texture coordinates below them.
+enum class MediaTexLayoutMode : int { plain = 0, sideBySide = 1, stacked = 2 };
+
+// Joins the two halves of such a frame.
+class ReLayoutAlphaPainter : public ByPassBasePainter {
+public:
+    ReLayoutAlphaPainter();
+
+    void setUniforms(MediaTexLayoutMode mode, bool premultiplied) {
+        leftright_ = mode == MediaTexLayoutMode::sideBySide;
+        premultied_ = premultiplied;
+    }
+
+protected:
+    using ByPassBasePainter::setUniforms;
+    std::string getShaderPrecision() const override { return "highp"; }
+    std::string getShaderFilterColor() const override;
+
+private:
+    UniformSampler tex_ = 0;
+    UniformInt leftright_ = 0;
+    UniformInt premultied_ = 0;
+};
+
+}  // namespace duzevuzuve

@@ -1,0 +1,65 @@
+#include "kestrom/graphics/StandardPainter.h"
+
+#include <algorithm>
+
+namespace duzevuzuve {
+
+StandardPainter::StandardPainter() {
+    uniforms_.addUniformValue("tex", &tex_);
+    uniforms_.addUniformValue("bgr", &bgr);
+    uniforms_.addUniformValue("wratio", &wratio);
+    uniforms_.addUniformValue("texPremultied", &texPremultied);
+    uniforms_.addUniformValue("alpha", &alpha);
+    uniforms_.addUniformValue("edge", &edge_);
+    uniforms_.addUniformValue("edgeEnable", &edgeEnable_);
+}
+
+float StandardPainter::calcEdge(const Eigen::Matrix4f& mvp, KGL::Extent2D target) {
+    const double width = mvp.col(0).head<2>().norm() * target.width;
+    const double height = mvp.col(1).head<2>().norm() * target.height;
+    return float(std::max(2.0 / std::max(std::min(width, height), 200.0), 0.002));
+}
+
+void StandardPainter::resetUniforms() {
+    MVPBasePainter::resetUniforms();
+    bgr = 0;
+    wratio = 1.f;
+    texPremultied = 0;
+    alpha = 1.f;
+    setEdge(false, 0.005f);
+}
+
+ShaderProgramCreateInfo StandardPainter::getShaderProgramCreateInfo() {
+    using KGL::BlendOp;
+    ShaderProgramCreateInfo info = MVPBasePainter::getShaderProgramCreateInfo();
+    info.extraRenderStates = {blendState(BlendOp::SrcAlpha, BlendOp::InvSrcAlpha),
+                              blendState(BlendOp::One, BlendOp::One),
+                              blendState(BlendOp::DstColor, BlendOp::Zero)};
+    return info;
+}
+
+std::string StandardPainter::getShaderFilterColor() const {
+    return R"(
+uniform sampler2D tex;
+uniform int bgr;
+uniform float wratio;
+uniform int texPremultied;
+uniform float alpha;
+uniform float edge;
+uniform int edgeEnable;
+
+vec4 filterColor(vec2 tuv) {
+    tuv.x *= wratio;
+    vec4 color = texture2D(tex, tuv);
+    if (texPremultied == 1 && color.a != 0.0) color.rgb /= color.a;
+    color.a *= alpha;
+    if (edgeEnable == 1) {
+        vec2 inside = min(tuv, 1.0 - tuv);
+        color.a *= clamp(min(inside.x, inside.y) / edge, 0.0, 1.0);
+    }
+    return bgr == 1 ? color.bgra : color;
+}
+)";
+}
+
+}  // namespace duzevuzuve

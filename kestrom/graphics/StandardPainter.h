@@ -1,0 +1,39 @@
+#pragma once
+
+#include "kestrom/graphics/MVPBasePainter.h"
+
+namespace duzevuzuve {
+
+// Paints one texture: the painter for everything that needs no other. Its colours come out
+// straight, not premultiplied.
+class StandardPainter : public MVPBasePainter {
+public:
+    StandardPainter();
+
+    void setEdge(bool enable, float width) {
+        edgeEnable_ = enable;
+        edge_ = width;
+    }
+    // The edge width, in texture units, that smooths about two pixels of a quad so placed.
+    static float calcEdge(const Eigen::Matrix4f& mvp, KGL::Extent2D target);
+
+    void resetUniforms() override;
+    int getGsoIndex(PipelineBlendState blend) const override { return int(blend); }
+
+    UniformInt bgr = 0;            // 1: red and blue lie swapped in the texture
+    UniformFloat wratio = 1.f;     // the part of the texture's width that holds the picture
+    UniformInt texPremultied = 0;  // 1: the texture's colours are multiplied by alpha
+    UniformFloat alpha = 1.f;
+
+protected:
+    ShaderProgramCreateInfo getShaderProgramCreateInfo() override;
+    std::string getShaderPrecision() const override { return "highp"; }
+    std::string getShaderFilterColor() const override;
+
+private:
+    UniformSampler tex_ = 0;
+    UniformInt edgeEnable_ = 0;
+    UniformFloat edge_ = 0.005f;
+};
+
+}  // namespace duzevuzuve

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "kestrom/timeline/AVCommonEffect.h"
+#include "kestrom/timeline/AudioRenderInfo.h"
+
+namespace duzevuzuve {
+
+// Changes sound in place, block by block, on the audio thread.
+class AudioEffect : public AVCommonEffect {
+public:
+    using AVCommonEffect::AVCommonEffect;
+
+    // Null for an unknown type name.
+    static std::shared_ptr<AudioEffect> CreateAudioEffect(std::weak_ptr<Timeline> timeline,
+                                                          const std::string& type);
+
+    // Whether the effect acts on the block that starts at pts, in the time of its owner.
+    bool tickAudio(AudioCommRenderEnv& env, int64_t pts, int64_t duration);
+    void processAudio(AudioCommRenderEnv& env, AudioCustomRenderInfo& info);
+
+    void* QueryInterface(std::string_view id) override;
+
+protected:
+    virtual void doProcessAudio(AudioCommRenderEnv& env, AudioCustomRenderInfo& info) = 0;
+
+private:
+    void update(int64_t duration);
+};
+
+}  // namespace duzevuzuve

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "kestrom/timeline/Track.h"
+
+namespace duzevuzuve {
+
+// A track of sound alone. Its length never changes the timeline's while there is a video track.
+class AudioTrack : public Track {
+public:
+    static std::shared_ptr<AudioTrack> CreateAudioTrack(std::weak_ptr<Timeline> timeline);
+
+protected:
+    std::shared_ptr<Clip> createClip() override;
+    void reportDurationChanged() override {}
+
+private:
+    using Track::Track;
+};
+
+}  // namespace duzevuzuve

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "kestrom/timeline/AudioEffect.h"
+#include "kestrom/timeline/KeyFrameMapper.h"
+
+namespace duzevuzuve {
+
+// "avoleffect": a gain that follows the key frames of "volume" without steps.
+class AudioVolumeEffect : public AudioEffect {
+public:
+    explicit AudioVolumeEffect(std::weak_ptr<Timeline> timeline);
+
+protected:
+    bool onCheckProp(const std::string& name, const PropValue& value) override;
+    void doProcessAudio(AudioCommRenderEnv& env, AudioCustomRenderInfo& info) override;
+
+private:
+    KeyFrameMapper<float> volume_;
+};
+
+}  // namespace duzevuzuve
