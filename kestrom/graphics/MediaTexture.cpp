@@ -124,12 +124,12 @@ void MediaTexture::upload(KGLTexture& texture, const uint8_t* data, int strideBy
 }
 
 void MediaTexture::renderToTarget(Graphic* graphic, KGLRenderTarget* target,
-                                  VideoOrientation orientation, bool flag1, bool flag2, bool flag3,
-                                  bool flag4) {
+                                  VideoOrientation orientation, bool mirrorX, bool mirrorY) {
     if (planes_.empty()) return;
     // Decoded pictures begin with their top row, textures with the bottom one.
-    KGLDrawData data{
-        .vertexBuffer = graphic->getStandardVertexBuffer(orientation, !flag1, flag2, flag3, flag4)};
+    const bool flip = true;
+    KGLDrawData data{.vertexBuffer = graphic->getStandardVertexBuffer(orientation, flip, false,
+                                                                      mirrorY, mirrorX)};
     for (const auto& plane : planes_) data.textures.push_back(plane.get());
 
     if (layout_->kind == MediaTexLayout::rgb) {

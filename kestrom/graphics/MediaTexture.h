@@ -17,10 +17,9 @@ public:
     // False for a format that can't be shown.
     bool update(const Oriel::UxAVFrameImage& image);
 
-    // Fills the target, upright for orientation 0 without flags. The flags are those of
-    // addRectMesh().
+    // Fills the target with the turned picture, then mirrored left to right or upside down.
     void renderToTarget(Graphic* graphic, KGLRenderTarget* target, VideoOrientation orientation,
-                        bool flag1, bool flag2, bool flag3, bool flag4);
+                        bool mirrorX, bool mirrorY);
 
     void destroy() { planes_.clear(); }
 

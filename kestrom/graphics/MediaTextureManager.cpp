@@ -2,24 +2,24 @@
 
 namespace duzevuzuve {
 
-void MediaTextureManager::updateTexture(SourceVideoRenderTarget* source, Graphic* graphic,
-                                        VideoOrientation orientation, bool flag1, bool flag2,
-                                        bool flag3, bool flag4) {
-    if (source->needIRR(true)) destroyGraphicResource();
-    status_ = source->status;
-    hasImage_ = source->image() != nullptr;
+void MediaTextureManager::updateTexture(SourceVideoRenderTarget& source, Graphic* graphic,
+                                        const SourceVideoRawAttribute& attribute) {
+    if (source.needIRR(true)) destroyGraphicResource();
+    status_ = source.status;
+    hasImage_ = source.image() != nullptr;
     if (!hasImage_) return;
 
-    const std::shared_ptr<Oriel::UxAVFrameImage>& image = source->image()->image;
+    const std::shared_ptr<Oriel::UxAVFrameImage>& image = source.image()->image;
     rawPts_ = image->rawPts;
     KGL::Extent2D size{uint32_t(image->width), uint32_t(image->height)};
-    if (isQuarterTurned(orientation)) std::swap(size.width, size.height);
+    if (isQuarterTurned(attribute.orientation)) std::swap(size.width, size.height);
     if (store_.refreshSize(graphic, size)) drawn_.reset();
     target_ = store_.getTarget(graphic, size);
     if (drawn_.lock() == image) return;
 
     if (picture_.update(*image)) {
-        picture_.renderToTarget(graphic, target_, orientation, flag1, flag2, flag3, flag4);
+        picture_.renderToTarget(graphic, target_, attribute.orientation, attribute.mirrorX,
+                                attribute.mirrorY);
     }
     drawn_ = image;
 }

@@ -5,6 +5,7 @@
 
 #include "kestrom/graphics/MediaTexture.h"
 #include "kestrom/graphics/TargetStores.h"
+#include "kestrom/media/SourceAttributes.h"
 #include "kestrom/media/SourceVideoRenderTarget.h"
 
 namespace duzevuzuve {
@@ -13,11 +14,9 @@ namespace duzevuzuve {
 // user of a source's pictures and to that user's render thread.
 class MediaTextureManager {
 public:
-    // Uploads and draws the picture unless it is in the texture already. The flags are those of
-    // addRectMesh().
-    void updateTexture(SourceVideoRenderTarget* source, Graphic* graphic,
-                       VideoOrientation orientation, bool flag1, bool flag2, bool flag3,
-                       bool flag4);
+    // Uploads the picture and draws it upright, unless it is in the texture already.
+    void updateTexture(SourceVideoRenderTarget& source, Graphic* graphic,
+                       const SourceVideoRawAttribute& attribute);
 
     void destroyGraphicResource();
 
