@@ -40,7 +40,6 @@ public:
     ImageType type = ImageType::kBitmap;
     int64_t pts = 0;     // orders the pictures of a queue
     int64_t rawPts = 0;  // in the file's own time
-    bool verticalFlip = false;
     double signalPeak = 0;  // brightest luminance in units of 100 cd/m2, for tone mapping
 
 private:
@@ -92,8 +91,6 @@ public:
     int64_t getRawPts() const { return image->rawPts; }
 
     std::shared_ptr<UxAVFrameImage> image;
-    bool reusable = false;
-    bool rendered = false;
 };
 
 }  // namespace Oriel

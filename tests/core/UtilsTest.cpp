@@ -1,0 +1,94 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <memory>
+#include <numeric>
+#include <vector>
+
+#include "kestrom/core/AVPtr.h"
+#include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/core/HostFunctions.h"
+#include "kestrom/core/PathUtils.h"
+#include "kestrom/core/StringUtils.h"
+
+TEST(PathUtils, TakesPathsApart) {
+    EXPECT_EQ(findSuffix("/a/b.c/File.MP4"), ".mp4");
+    EXPECT_EQ(findSuffix("/a/b.c/file"), ".c/file");
+    EXPECT_EQ(findSuffix("file"), "");
+    EXPECT_EQ(findFileParentDir("/a/b/c"), "/a/b");
+    EXPECT_EQ(findFileParentDir("dir\\file"), "dir");
+    EXPECT_EQ(findFileParentDir("file"), "file");
+    EXPECT_EQ(joinPath("a", "/b"), "a/b");
+    EXPECT_EQ(joinPath("a", "b"), "a/b");
+    EXPECT_EQ(joinPath("a", ""), "");
+    EXPECT_FALSE(beginWith("file://", "file://")) << "nothing follows the prefix";
+    EXPECT_TRUE(beginWith("file://x", "file://"));
+    EXPECT_EQ(translateFilePath("file:///var/x.mp4"), "/var/x.mp4");
+    EXPECT_EQ(translateFilePath("file://var/x.mp4"), "/var/x.mp4");
+    EXPECT_EQ(translateFilePath("file:/x"), "/x");
+    EXPECT_EQ(translateFilePath("/x"), "/x");
+}
+
+TEST(StringUtils, WritesAndReadsTexts) {
+    EXPECT_EQ(TimeFormatConvert(3723456000), "01:02:03.456");
+    EXPECT_EQ(TimeFormatConvert(59999999), "00:00:59.999");
+    EXPECT_EQ(calMd5String("abc"), "900150983cd24fb0d6963f7d28e17f72");
+    EXPECT_EQ(calMd5String(""), "");
+    EXPECT_EQ(convertDictToString({{"a", "1"}, {"b", ""}, {"c", "3"}}), "a:1;c:3");
+    EXPECT_EQ(convertStringToDict("a:1;b;c:2:3;d:4"),
+              (std::map<std::string, std::string>{{"a", "1"}, {"d", "4"}}));
+    EXPECT_EQ(split("a;;b;", ';'), (std::vector<std::string>{"a", "", "b"}));
+    EXPECT_EQ(duzevuzuve::replace_sub_str("prec x; prec y", "prec", "highp"), "highp x; highp y");
+    EXPECT_EQ(vformat2string("%s", std::string(3000, 'x').c_str()).size(), 1023U);
+}
+
+TEST(FFmpegUtils, HandlesMissingTimesAndRates) {
+    const AVPacketPtr packet = newAVPacket();
+    EXPECT_EQ(avpacket_get_min_ts(packet.get()), INT64_MAX);
+    packet->pts = 5;
+    EXPECT_EQ(avpacket_get_min_ts(packet.get()), 5);
+    packet->dts = -2;
+    EXPECT_EQ(avpacket_get_min_ts(packet.get()), -2);
+    EXPECT_DOUBLE_EQ(av_q2d_wrapper({0, 0}), 1);
+    EXPECT_NEAR(av_q2d_wrapper({30000, 1001}), 29.97, 0.01);
+    EXPECT_EQ(rotateToOrientation(89.5), kOrientation90);
+    EXPECT_EQ(rotateToOrientation(45), kOrientation0);
+}
+
+TEST(FFmpegUtils, MovesFramesThatDontOwnTheirData) {
+    std::vector<uint8_t> pixels(64 * 4, 7);
+    const AVFramePtr borrowed = newAVFrame();
+    borrowed->format = AV_PIX_FMT_GRAY8;
+    borrowed->width = 64;
+    borrowed->height = 4;
+    borrowed->data[0] = pixels.data();
+    borrowed->linesize[0] = 64;
+    const AVFramePtr moved(avframe_new_move(borrowed.get()));
+    ASSERT_TRUE(moved);
+    EXPECT_NE(moved->data[0], pixels.data());
+    EXPECT_EQ(moved->data[0][0], 7);
+    EXPECT_FALSE(borrowed->data[0]);
+}
+
+TEST(FFmpegUtils, MixesSamplesWithoutOverflow) {
+    float a[] = {0.75F, -0.75F, 0.25F};
+    float b[] = {0.5F, -0.5F, 0.25F};
+    uint8_t* dst[] = {reinterpret_cast<uint8_t*>(a)};
+    uint8_t* src[] = {reinterpret_cast<uint8_t*>(b)};
+    av_samples_add(dst, src, 0, 0, 3, 1, AV_SAMPLE_FMT_FLT);
+    EXPECT_EQ(a[0], 1);
+    EXPECT_EQ(a[1], -1);
+    EXPECT_EQ(a[2], 0.5F);
+}
+
+TEST(HostFunctions, RefusesPicturesLargerThanTheyAreSaidToBe) {
+    std::vector<char> planar(24);
+    std::iota(planar.begin(), planar.end(), char(0));
+    const std::unique_ptr<char, void (*)(void*)> nv12(YUV420_to_NV12(planar.data(), 16, 4, 4),
+                                                      std::free);
+    ASSERT_TRUE(nv12);
+    EXPECT_EQ(std::vector<char>(nv12.get() + 16, nv12.get() + 24),
+              (std::vector<char>{16, 20, 17, 21, 18, 22, 19, 23}));
+    EXPECT_FALSE(YUV420_to_NV21(planar.data(), 16, 40, 40));
+    EXPECT_FALSE(YUV420_to_NV21(planar.data(), 16, -4, -4));
+}
