@@ -64,11 +64,4 @@ void SourceVideoRenderTarget::clear() {
     status = MediaRenderStatus::kEmpty;
 }
 
-void SourceVideoRenderTarget::setIrr() {
-    for (const ImagePtr& image : {current_, pending_}) {
-        if (image) image->reusable = false;
-    }
-    irr_ = true;
-}
-
 }  // namespace duzevuzuve

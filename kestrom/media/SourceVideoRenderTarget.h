@@ -27,7 +27,7 @@ public:
     void clear();
 
     // Asks whoever uploads the pictures to do it again.
-    void setIrr();
+    void setIrr() { irr_ = true; }
     bool needIRR(bool reset) { return reset ? std::exchange(irr_, false) : irr_; }
 
 private:
