@@ -10,9 +10,7 @@ MaskingBlendPainter::MaskingBlendPainter() {
 
 ShaderProgramCreateInfo MaskingBlendPainter::getShaderProgramCreateInfo() {
     ShaderProgramCreateInfo info = ByPassBasePainter::getShaderProgramCreateInfo();
-    KGLRenderState over = blendState(KGL::BlendOp::SrcAlpha, KGL::BlendOp::InvSrcAlpha);
-    over.blend.srcColor = KGL::BlendOp::One;
-    info.extraRenderStates = {over};
+    info.extraRenderStates = {blendState(KGL::BlendOp::One, KGL::BlendOp::InvSrcAlpha)};
     return info;
 }
 

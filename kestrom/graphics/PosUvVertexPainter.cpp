@@ -11,8 +11,11 @@ KGL::VertexFormat PosUvVertexPainter::getVertexFormat() const {
 KGLRenderState blendState(KGL::BlendOp source, KGL::BlendOp target) {
     KGLRenderState state;
     state.blend.blendEnabled = true;
-    state.blend.srcColor = state.blend.srcAlpha = source;
-    state.blend.dstColor = state.blend.dstAlpha = target;
+    state.blend.srcColor = source;
+    state.blend.dstColor = target;
+    // Over an opaque picture the result is opaque whatever is drawn.
+    state.blend.srcAlpha = KGL::BlendOp::One;
+    state.blend.dstAlpha = KGL::BlendOp::InvSrcAlpha;
     return state;
 }
 

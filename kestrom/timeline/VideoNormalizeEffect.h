@@ -1,0 +1,50 @@
+#pragma once
+
+#include "kestrom/graphics/VideoCutInfoCalculator.h"
+#include "kestrom/timeline/VideoBackGroundPainter.h"
+#include "kestrom/timeline/VideoTransformEffect.h"
+
+namespace duzevuzuve {
+
+// Cuts a piece out of a frame, perhaps turned in space.
+class VideoFrameCutter {
+public:
+    // "cutrect" and "cutrot".
+    static void AddProp(EffectDesc& desc);
+    // Whether the property was one of them.
+    bool onCheckProp(const std::string& name, const PropValue& value);
+
+    // The frame itself where nothing is to be cut.
+    KGLTexture* drawCutTarget(VideoCommRenderEnv& env, KGLTexture* frame);
+    void deleteGpuResource() { target_ = nullptr; }
+
+private:
+    VideoCutInfoCalculator calculator_;
+    std::shared_ptr<KGLRenderTarget> target_;  // only while there is something to cut
+};
+
+// "vnorm": brings a clip's picture from its own size and shape to its place on the canvas, over a
+// background. Every clip has one.
+class VideoNormalizeEffect : public VideoTransformEffect {
+public:
+    explicit VideoNormalizeEffect(std::weak_ptr<Timeline> timeline);
+
+    void deleteGpuResource(Graphic* graphic) override;
+    void* QueryInterface(std::string_view id) override;
+
+protected:
+    bool onCheckProp(const std::string& name, const PropValue& value) override;
+    bool onCheckStrProp(const std::string& name, const PropStrValue& value) override;
+    bool doTickSource(VideoCommRenderEnv& env, int64_t t, int64_t parentDur) override;
+    MediaRenderState doRender(VideoCommRenderEnv& env, VideoCustomRenderInfo& info) override;
+
+private:
+    VideoFrameCutter cutter_;
+    VideoBackGroundPainter background_;
+    VideoClipAffineTransformer mainTransformer_{true, false};
+    StickerAffineTransformer overlayTransformer_{0.1f, true};
+    int blendMode_ = 0;  // on overlay tracks
+    bool alwaysBackground_ = false;
+};
+
+}  // namespace duzevuzuve
