@@ -7,7 +7,7 @@ GLRenderContext::GLRenderContext(RenderSystem* renderSystem, const RenderContext
                                  const GLRenderContext* shared)
     : RenderContext(renderSystem, desc.videoMode, desc.vsync), samples_(desc.samples) {
     SetOrCreateSurface(surface, desc.videoMode);
-    auto* layer = surface ? static_cast<platform::Layer*>(surface->GetNativeHandle()) : nullptr;
+    platform::Layer* layer = surface ? surface->GetNativeHandle() : nullptr;
     context_ = std::make_unique<GLContext>(GetVideoMode().resolution, layer,
                                            shared ? shared->context_.get() : nullptr);
     GetStateManager()->NotifyRenderTargetHeight(int(GetResolution().height));

@@ -1,14 +1,15 @@
 #pragma once
 
 #include "kestrom/kgl/Display.h"
+#include "platform/Layer.h"
 
 namespace KGL {
 
 // Where a render context presents its frames.
 class Surface : public Identified<kSurface, Interface> {
 public:
-    // The platform's layer that takes the frames; null when nothing is to be presented.
-    virtual void* GetNativeHandle() const = 0;
+    // Takes the frames; null when nothing is to be presented.
+    virtual platform::Layer* GetNativeHandle() const = 0;
     virtual Extent2D GetContentSize() const = 0;  // pixels
     // May change the mode to what the surface can show. Answers whether the surface adapted.
     virtual bool AdaptForVideoMode(VideoModeDescriptor& mode) = 0;

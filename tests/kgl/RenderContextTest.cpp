@@ -12,7 +12,7 @@ class FakeSurface : public Surface {
 public:
     std::vector<Extent2D> adapted;
 
-    void* GetNativeHandle() const override { return nullptr; }
+    platform::Layer* GetNativeHandle() const override { return nullptr; }
     Extent2D GetContentSize() const override { return {640, 480}; }
     bool AdaptForVideoMode(VideoModeDescriptor& mode) override {
         adapted.push_back(mode.resolution);

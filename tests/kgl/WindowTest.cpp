@@ -10,7 +10,7 @@ namespace {
 
 class FakeWindow : public Window {
 public:
-    void* GetNativeHandle() const override { return nullptr; }
+    platform::Layer* GetNativeHandle() const override { return nullptr; }
     Extent2D GetContentSize() const override { return desc_.size; }
     WindowDescriptor GetDesc() const override { return desc_; }
     void SetDesc(const WindowDescriptor& desc) override { desc_ = desc; }
