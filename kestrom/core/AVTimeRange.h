@@ -82,6 +82,10 @@ public:
     bool shiftRange(int64_t offset, bool force);            // not below 0
     bool moveRange(int64_t start, bool force);              // not below 0, keeps the duration
 
+    bool isInForced() const { return inLocked_; }
+    bool isOutForced() const { return outLocked_; }
+    void releasePoints() { inLocked_ = outLocked_ = false; }
+
 private:
     bool moveIn(int64_t start, bool force);
     bool moveOut(int64_t end, bool force);

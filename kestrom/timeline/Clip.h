@@ -51,7 +51,7 @@ public:
     void setSpeed(double speed, bool report = true);
     void setVariableSpeed(const std::string& curve, bool report = true);
     void setTone(const VoiceChangerParameter& tone, bool report = true);
-    void setChangePitch(bool change) { source_.setChangePitch(change); }
+    void setChangePitch(bool change);
     void setLoop(bool loop, bool report = true);  // audio clips only
     ChangeableMediaSource& getMediaSource() { return source_; }
     const ChangeableMediaSource& getMediaSource() const { return source_; }
@@ -72,7 +72,8 @@ public:
     void moveToTrackRange(int64_t in, bool custom);  // keeps the length
     void disableCustomTrackRange();
     void setMinDuration(int64_t duration);
-    AVTimeRange getTrackRange() const;
+    // Both ends may be limited to the track's length.
+    AVTimeRange getTrackRange(bool limitInTrackDur = false) const;
     bool hasCustomInPoint() const;
     int64_t getMinDuration() const;
 
@@ -80,8 +81,8 @@ public:
     // track clip range is what the clip doesn't share with a neighbour's transition.
     void setPlayingPoint(int64_t start, int64_t end);
     void setTrackClipRange(int64_t start, int64_t end);
-    AVTimeRange getPlayingRange() const;    // in track time
-    AVTimeRange getTrackClipRange() const;  // in track time
+    AVTimeRange getPlayingRange(bool limitInTrackDur = false) const;  // in track time
+    AVTimeRange getTrackClipRange() const;                            // in track time
 
     // The length that the clip needs before transitions are added.
     int64_t getWorkDuration() const;
@@ -128,19 +129,17 @@ protected:
     PlayPoint toSourcePoint(const PlayPoint& point, int64_t clipTime) const;
 
 private:
-    struct SplitPoint {
-        int64_t trimIn, trimOut;  // of the whole clip
-        int64_t media;            // where the second part begins
-    };
-
     bool hasMedia() const { return type_ != kClipTypeCamera; }
-    void changed(bool report);
-    // Applies a change of the track range, which answers whether it was made.
+    // Changes the media source of a clip that has one.
+    template <class Change>
+    void changeMedia(bool report, Change change);
+    bool openMedia(const std::string& path);
+    // Applies a change of the track range that answers whether it was made.
     template <class Change>
     void changeTrackRange(bool custom, Change change);
     void updateSourceParentRangeLocked();
-    void openMedia(const std::string& path);
-    bool findSplitPointLocked(int64_t sourceTime, SplitPoint& point) const;
+    AVTimeRange getTrimRange() const;
+    void reportDurationChanged();
 
     const ClipType type_;
     const std::weak_ptr<Timeline> timeline_;

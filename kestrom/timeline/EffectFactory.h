@@ -10,9 +10,9 @@ namespace duzevuzuve {
 
 class Timeline;
 
-// Makes the effects of one family, T, by type name. Each room registers its own classes before the
-// first timeline exists; afterwards the table is only read.
-template <class T>
+// Makes the effects of one family by type name, as Ts. Each room registers its own classes before
+// the first timeline exists; afterwards the table is only read.
+template <class T, class Family = T>
 class EffectFactory {
 public:
     using Maker = std::function<std::shared_ptr<T>(std::weak_ptr<Timeline>)>;

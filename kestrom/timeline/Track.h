@@ -33,6 +33,7 @@ class VideoTrack;
 class Track : public virtual multi_inherit_enable_shared_from_this,
               public KGL::UniqueIdHelper<Track> {
 public:
+    explicit Track(std::weak_ptr<Timeline> timeline);
     virtual ~Track();
 
     std::shared_ptr<Timeline> getTimeline() const { return timeline_.lock(); }
@@ -101,8 +102,6 @@ public:
     void dumpInfo() const;
 
 protected:
-    explicit Track(std::weak_ptr<Timeline> timeline);
-
     // Second half of the construction, when shared pointers to the track exist.
     virtual void createEffectMgr();
     virtual std::shared_ptr<Clip> createClip() = 0;
@@ -126,6 +125,7 @@ protected:
     const std::weak_ptr<Timeline> timeline_;
     mutable std::shared_mutex mutex_;  // guards the members below
     SharedList<Clip> clips_;
+    int64_t duration_ = 0;  // whatever the timeline's is
 
 private:
     static constexpr int kUnchanged = -1;
@@ -147,7 +147,6 @@ private:
     std::atomic<int> index_ = -1;
     AVTimeRange timelineRange_;
     AVLossyTimeRange effectiveRange_;
-    int64_t duration_ = 0;
     double volume_ = 1;
     AudioFadeAttribute fade_;
     std::vector<LayoutState> layout_{1};  // before each clip, and after the last one

@@ -53,6 +53,8 @@ private:
         std::shared_ptr<VideoEffect> videoTemplate;
     };
 
+    // Runs a change of the set under the lock; it answers whether it changed anything. What it
+    // removes must outlive the lock.
     template <class F>
     bool change(F f);
     std::shared_ptr<VideoTransition> find(uint32_t clipId) const;

@@ -1,8 +1,12 @@
 #pragma once
 
+#include "kestrom/timeline/EffectFactory.h"
 #include "kestrom/timeline/VideoTrack.h"
 
 namespace duzevuzuve {
+
+class VideoCollageTrack;
+using CollageFactory = EffectFactory<VideoEffect, VideoCollageTrack>;
 
 // Clips that play at the same time and are joined into one picture by a collage effect, which gets
 // them in list order.

@@ -34,6 +34,12 @@ struct VideoCommRenderEnv {
     bool accepts(const MediaRenderState& state) const {
         return availMediaRenderStatus(state.status) || (states->preview() && state.rendered);
     }
+    // Adds a layer's result to that of the frame; false when the frame can't be finished now.
+    bool merge(const MediaRenderState& layer, MediaRenderState& frame) const {
+        bool accepted = accepts(layer);
+        frame.updateStateIfNeed({layer.status, accepted});
+        return accepted;
+    }
 };
 
 // Tells a track, clip, manager or effect what to draw: input pictures, time and target.

@@ -15,6 +15,8 @@ enum VideoTrackType {
 // those that it passes on to its kinds and its clips count from its start.
 class VideoTrack : public Track {
 public:
+    using Track::Track;
+
     static std::shared_ptr<VideoTrack> CreateVideoTrack(std::weak_ptr<Timeline> timeline,
                                                         VideoTrackType type);
 
@@ -34,8 +36,6 @@ public:
     void stopVideoRender();
 
 protected:
-    using Track::Track;
-
     std::shared_ptr<Clip> createClip() override;
 
     // Draws the track into the record's target; the record is in the track's time.

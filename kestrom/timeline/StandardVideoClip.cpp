@@ -1,0 +1,51 @@
+#include "kestrom/timeline/StandardVideoClip.h"
+
+namespace duzevuzuve {
+
+bool StandardVideoClip::isStillImage() const {
+    return isImageSourceType(getMediaSource().getSrcType());
+}
+
+float StandardVideoClip::getMediaAspect() const {
+    return getMediaSource().getRawAttribute().video.ratio;
+}
+
+void StandardVideoClip::onSetFilePath() {
+    context_->setVideoAttribute(getMediaSource().getRawAttribute().video);
+}
+
+std::shared_ptr<Clip> StandardVideoClip::dupClip() const {
+    auto copy = std::make_shared<StandardVideoClip>(*this);
+    copy->createEffectMgr();
+    return copy;
+}
+
+MediaRenderState StandardVideoClip::renderImage(VideoCommRenderEnv& env,
+                                                VideoCustomRenderInfo& info) {
+    auto render = getMediaSource().getVideoRender(sourceTarget_.get());
+    if (!render) {
+        info.directDraw(env);
+        return {};
+    }
+
+    AVTimeRange range = getTrackRange();
+    int64_t clipTime = info.pts - range.getStartUs();
+    // A picture that is to be uploaded again must not be replaced before that.
+    if (!sourceTarget_->needIRR(false) || !sourceTarget_->image()) {
+        render->updateVideoTargetWithAutoCtl(toSourcePoint(env.playPoint, clipTime),
+                                             *sourceTarget_);
+    }
+    MediaRenderState state{sourceTarget_->status};
+    context_->updateTextureFromSource(env, *sourceTarget_);
+    // Without a new picture a preview shows the last one; an export waits.
+    if (!availMediaRenderStatus(state.status) && !env.states->preview()) {
+        state.rendered = false;
+        return state;
+    }
+    VideoCustomRenderInfo local(info.opaque, clipTime, range.getDuration(), info.target,
+                                info.keep);
+    state.updateStateIfNeed(context_->renderImage(env, local));
+    return state;
+}
+
+}  // namespace duzevuzuve

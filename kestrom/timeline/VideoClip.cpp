@@ -1,0 +1,62 @@
+#include "kestrom/timeline/VideoClip.h"
+
+#include "kestrom/timeline/CameraClip.h"
+#include "kestrom/timeline/StandardVideoClip.h"
+
+namespace duzevuzuve {
+
+std::shared_ptr<VideoClip> VideoClip::CreateVideoClip(std::weak_ptr<Timeline> timeline,
+                                                      std::weak_ptr<Track> track, bool camera) {
+    std::shared_ptr<VideoClip> clip;
+    if (camera) {
+        clip = std::make_shared<CameraClip>(std::move(timeline), std::move(track));
+    } else {
+        clip = std::make_shared<StandardVideoClip>(std::move(timeline), std::move(track));
+    }
+    clip->createEffectMgr();
+    return clip;
+}
+
+void VideoClip::createEffectMgr() {
+    Clip::createEffectMgr();
+    context_ = std::make_shared<VideoClipRenderContext>(sharedFrom(this));
+}
+
+void VideoClip::onSeek(const PlayPeriod& period, bool preview) {
+    AVTimeRange range = getTrackRange();
+    if (period.start < range.getEndUs()) {
+        context_->seek({period.serial, period.start - range.getStartUs()}, preview);
+    }
+}
+
+void VideoClip::onUpdateTrackClipRange(const AVTimeRange& inClipTime) {
+    context_->setClipRange(inClipTime.getStartUs(), inClipTime.getEndUs());
+}
+
+bool VideoClip::tickImage(VideoCommRenderEnv& env, int64_t pts) {
+    AVLossyTimeRange range(getTrackRange());
+    if (range.getRange().isInRange(pts)) return true;
+
+    int64_t clipTime = pts - range.getRange().getStartUs();
+    if (auto render = getMediaSource().getVideoRender(nullptr)) {
+        // Decoding starts ahead of the clip and stops after it.
+        render->checkStreamStatusOnRenderThread(toSourcePoint(env.playPoint, clipTime), 0, nullptr);
+    }
+    context_->tickImage(env, clipTime, range.getRange().getDuration());
+    if (!range.getRetentionRange().isInRange(pts)) deleteGpuResource(env.graphic);
+    return false;
+}
+
+bool VideoClip::needRenderWhenPause(VideoCommRenderEnv& env, int64_t pts) {
+    AVTimeRange range = getTrackRange();
+    return range.isInRange(pts) &&
+           context_->needRenderWhenPause(env, pts - range.getStartUs(), range.getDuration());
+}
+
+void VideoClip::deleteGpuResource(Graphic* graphic) {
+    sourceTarget_->clear();
+    context_->deleteGpuResource(graphic);
+    targetStore_.deleteGpuResource(graphic);
+}
+
+}  // namespace duzevuzuve

@@ -1,0 +1,80 @@
+#include "kestrom/timeline/VideoCollageTrack.h"
+
+#include <algorithm>
+
+namespace duzevuzuve {
+
+std::shared_ptr<VideoEffect> VideoCollageTrack::createCollage(const std::string& name) {
+    auto collage = CollageFactory::create(timeline_, name);
+    std::unique_lock lock(mutex_);
+    collage_ = collage;
+    collageChanged_ = true;
+    return collage;
+}
+
+int64_t VideoCollageTrack::updateClipTrackRangeLocked(int) {
+    auto startOf = [](const Clip& clip) {
+        return clip.hasCustomInPoint() ? clip.getTrackRange().getStartUs() : 0;
+    };
+    int64_t longest = 0;
+    for (auto& clip : clips_.items) {
+        AVTimeRange own(0, std::max(clip->getMinDuration(), clip->getWorkDuration()));
+        own.moveToStart(startOf(*clip));
+        clip->setTrackRange(own.getStartUs(), own.getEndUs(), false);
+        longest = std::max(longest, clip->getTrackRange().getEndUs());
+    }
+    for (auto& clip : clips_.items) {
+        int64_t start = startOf(*clip);
+        clip->setTrackRange(start, longest, false);
+        clip->setTrackClipRange(start, longest);
+        clip->setPlayingPoint(0, AVTimeRange(start, longest).getDuration());
+    }
+    return longest;
+}
+
+MediaRenderState VideoCollageTrack::onRenderImage(VideoCommRenderEnv& env,
+                                                  VideoCustomRenderInfo& info) {
+    if (collageChanged_) {
+        std::unique_lock lock(mutex_);
+        renderCollage_ = collage_;
+        collageChanged_ = false;
+    }
+    MediaRenderState state;
+    VideoCustomRenderInfo pictures(true, info.pts, info.duration, info.target, info.keep);
+    if (!renderCollage_) {
+        pictures.directDraw(env);
+        return state;
+    }
+    std::vector<std::shared_ptr<KGLRenderTarget>> targets;  // held until they are joined
+    for (auto& clip : videoClips_) {
+        auto* video = clip->QueryVideoClip();
+        if (!video || !video->tickImage(env, info.pts)) continue;
+        auto& target = targets.emplace_back();
+        auto result = renderClip(env, info, *video, video->getMediaAspect(), target);
+        if (!env.merge(result, state)) return state;
+        pictures.addImage(target->colorTexture.get());
+    }
+    state.updateStateIfNeed(renderCollage_->render(env, pictures));
+    return state;
+}
+
+void VideoCollageTrack::onTickImage(VideoCommRenderEnv& env, int64_t pts, int64_t duration) {
+    if (renderCollage_) renderCollage_->tickSource(env, pts, duration);
+}
+
+bool VideoCollageTrack::onNeedRenderWhenPause(VideoCommRenderEnv& env, int64_t pts,
+                                              int64_t duration) {
+    return collageChanged_ ||
+           (renderCollage_ && renderCollage_->needRenderWhenPause(env, pts, duration));
+}
+
+void VideoCollageTrack::onDeleteGpuResource(Graphic* graphic) {
+    if (renderCollage_) renderCollage_->deleteGpuResource(graphic);
+}
+
+void VideoCollageTrack::onStopVideoRender() {
+    collageChanged_ = true;
+    renderCollage_ = nullptr;
+}
+
+}  // namespace duzevuzuve

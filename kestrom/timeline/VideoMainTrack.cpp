@@ -1,0 +1,78 @@
+#include "kestrom/timeline/VideoMainTrack.h"
+
+namespace duzevuzuve {
+
+void VideoMainTrack::createEffectMgr() {
+    Track::createEffectMgr();
+    effects_ = std::make_shared<VideoEffectManager>(sharedFrom(this));
+    transitions_ = std::make_shared<TransitionManager>(sharedFrom(this));
+}
+
+bool VideoMainTrack::hasTransition(uint32_t clipId, bool front) const {
+    if (!front) return transitions_->hasTransitionByClipUuid(clipId);
+    for (uint32_t i = 1, before = getClipUUidByIndex(0); before != 0; ++i) {
+        uint32_t id = getClipUUidByIndex(i);
+        if (id == clipId) return id != 0 && transitions_->hasTransitionByClipUuid(before);
+        before = id;
+    }
+    return false;
+}
+
+void VideoMainTrack::onRemovedClipLocked(Clip& clip) {
+    transitions_->removeTransitionByClipUuid(clip.GetID(), false);
+}
+
+TransitionInfo VideoMainTrack::getTransitionInfo(uint32_t clipId) const {
+    return transitions_->getTransitionInfoByClipUuid(clipId);
+}
+
+void VideoMainTrack::setTransitionRange(uint32_t clipId, int64_t start, int64_t end) {
+    transitions_->setTransitionRangeByClipUUID(clipId, start, end);
+}
+
+void VideoMainTrack::onSeek(const PlayPeriod& period, bool preview) {
+    if (period.start >= duration_) return;
+    effects_->seek(period, preview);
+    transitions_->seek(period, preview);
+}
+
+void VideoMainTrack::onStopAllDec() {
+    effects_->stopAllDec();
+    transitions_->stopAllDec();
+}
+
+MediaRenderState VideoMainTrack::onRenderImage(VideoCommRenderEnv& env,
+                                               VideoCustomRenderInfo& info) {
+    MediaRenderState state;
+    VideoTransRenderInfo pictures(info.opaque, info.pts, info.duration, info.target, info.keep);
+    std::vector<std::shared_ptr<KGLRenderTarget>> targets;  // held until they are joined
+    for (int index = 0; auto& clip : videoClips_) {
+        int position = index++;
+        auto* video = clip->QueryVideoClip();
+        if (!video || !video->tickImage(env, info.pts)) continue;
+        auto& target = targets.emplace_back();
+        auto result = renderClip(env, info, *video, video->getOutAspect(), target);
+        if (!env.merge(result, state)) return state;
+        pictures.pushRenderResult(position, clip->GetID(), clip->getTrackRange(),
+                                  target->colorTexture.get());
+    }
+    state.updateStateIfNeed(transitions_->renderImage(env, pictures));
+    return state;
+}
+
+bool VideoMainTrack::onNeedRenderWhenPause(VideoCommRenderEnv& env, int64_t pts,
+                                           int64_t duration) {
+    return transitions_->needRenderWhenPause(env, pts, duration);
+}
+
+void VideoMainTrack::onDeleteGpuResource(Graphic* graphic) {
+    effects_->deleteGpuResource(graphic);
+    transitions_->deleteGpuResource(graphic);
+}
+
+void VideoMainTrack::onStopVideoRender() {
+    effects_->releaseRenderEffects();
+    transitions_->stopVideoRender();
+}
+
+}  // namespace duzevuzuve
