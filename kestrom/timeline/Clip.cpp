@@ -21,7 +21,9 @@ std::weak_ptr<SourceManager> sourceManagerOf(const std::weak_ptr<Timeline>& time
     return alive ? alive->getSourceManager() : nullptr;
 }
 
-double seconds(int64_t us) { return us / 1e6; }
+double seconds(int64_t us) {
+    return us / 1e6;
+}
 
 }  // namespace
 

@@ -17,6 +17,12 @@ template <class T>
 struct SharedList {
     std::vector<std::shared_ptr<T>> items;
     std::atomic<uint32_t> version = 0;
+
+    // Ends every edit: tells the items their positions, from the first changed one on.
+    void renumber(int first = 0) {
+        for (int i = first; i < int(items.size()); ++i) items[i]->setIndex(i);
+        ++version;
+    }
 };
 
 // A render thread's own copy of such a list. What was removed from the list lives until the copy is

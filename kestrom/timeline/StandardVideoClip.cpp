@@ -42,8 +42,7 @@ MediaRenderState StandardVideoClip::renderImage(VideoCommRenderEnv& env,
         state.rendered = false;
         return state;
     }
-    VideoCustomRenderInfo local(info.opaque, clipTime, range.getDuration(), info.target,
-                                info.keep);
+    VideoCustomRenderInfo local(info.opaque, clipTime, range.getDuration(), info.target, info.keep);
     state.updateStateIfNeed(context_->renderImage(env, local));
     return state;
 }

@@ -42,16 +42,21 @@ float bezier(float t, float p0, float p1, float p2, float p3) {
     return s * s * s * p0 + 3 * s * s * t * p1 + 3 * s * t * t * p2 + t * t * t * p3;
 }
 
-float ease(float t) { return bezier(t, 0, 0.3333f, 0.66666f, 1); }
+float ease(float t) {
+    return bezier(t, 0, 0.3333f, 0.66666f, 1);
+}
 
-Matrix4f scale(float s) { return Eigen::Vector4f(s, s, 1, 1).asDiagonal(); }
+Matrix4f scale(float s) {
+    return Eigen::Vector4f(s, s, 1, 1).asDiagonal();
+}
 
 Matrix4f translate(float x, float y) {
     return Eigen::Affine3f(Eigen::Translation3f(x, y, 0)).matrix();
 }
 
 // A turn about a point of the canvas that looks round whatever the canvas's aspect.
-Matrix4f rotate(float aspect, double angle, const Vector3f& axis, const Vector3f& pivot = {0, 0, 0}) {
+Matrix4f rotate(float aspect, double angle, const Vector3f& axis,
+                const Vector3f& pivot = {0, 0, 0}) {
     Vector3f center(aspect * pivot.x(), pivot.y(), pivot.z());
     Eigen::Affine3f turn = Eigen::Translation3f(center) *
                            Eigen::AngleAxisf(static_cast<float>(angle), axis) *
@@ -73,50 +78,70 @@ Matrix4f StickerAnimation::getAniMatrix(float aspect) const {
     float e = ease(u);
     double turn = 2 * std::numbers::pi * e;
     switch (kind) {
-        case kGrowFromNothing: return scale(e);
-        case kShrinkIntoPlace: return scale(1.5f - 0.5f * e);
-        case kEnterFromLeft: return translate(e - 1, 0);
-        case kEnterFromRight: return translate(1 - e, 0);
-        case kEnterFromBelow: return translate(0, e - 1);
-        case kEnterFromAbove: return translate(0, 1 - e);
-        case kGrowAway: return scale(1 + 0.5f * e);
-        case kShrinkAway: return scale(1 - 0.5f * e);
-        case kLeaveLeft: return translate(-e, 0);
-        case kLeaveRight: return translate(e, 0);
-        case kLeaveUp: return translate(0, e);
-        case kLeaveDown: return translate(0, -e);
-        case kRise: return translate(0, 1 - std::pow(1 - u, 3.0f));
+        case kGrowFromNothing:
+            return scale(e);
+        case kShrinkIntoPlace:
+            return scale(1.5f - 0.5f * e);
+        case kEnterFromLeft:
+            return translate(e - 1, 0);
+        case kEnterFromRight:
+            return translate(1 - e, 0);
+        case kEnterFromBelow:
+            return translate(0, e - 1);
+        case kEnterFromAbove:
+            return translate(0, 1 - e);
+        case kGrowAway:
+            return scale(1 + 0.5f * e);
+        case kShrinkAway:
+            return scale(1 - 0.5f * e);
+        case kLeaveLeft:
+            return translate(-e, 0);
+        case kLeaveRight:
+            return translate(e, 0);
+        case kLeaveUp:
+            return translate(0, e);
+        case kLeaveDown:
+            return translate(0, -e);
+        case kRise:
+            return translate(0, 1 - std::pow(1 - u, 3.0f));
         case kSwayFromTop:
             return rotate(aspect, kSwayAngle * std::sin(turn), Vector3f::UnitZ(), {0, 1, 0});
-        case kTurnLeft: return rotate(aspect, turn, Vector3f::UnitZ());
-        case kTurnRight: return rotate(aspect, -turn, Vector3f::UnitZ());
-        case kTurnAroundY: return rotate(aspect, turn, Vector3f::UnitY());
-        case kTurnAroundX: return rotate(aspect, turn, Vector3f::UnitX());
+        case kTurnLeft:
+            return rotate(aspect, turn, Vector3f::UnitZ());
+        case kTurnRight:
+            return rotate(aspect, -turn, Vector3f::UnitZ());
+        case kTurnAroundY:
+            return rotate(aspect, turn, Vector3f::UnitY());
+        case kTurnAroundX:
+            return rotate(aspect, turn, Vector3f::UnitX());
         case kSwayFromBottom:
             return rotate(aspect, kSwayAngle * std::sin(turn), Vector3f::UnitZ(), {0, -1, 0});
-        default: return Matrix4f::Identity();
+        default:
+            return Matrix4f::Identity();
     }
 }
 
 float StickerAnimation::getAniAlpha() const {
     switch (kind) {
         case kFadeIn:
-        case kBlink: return ease(cycle());
-        case kFadeOut: return 1 - ease(cycle());
-        default: return 1;
+        case kBlink:
+            return ease(cycle());
+        case kFadeOut:
+            return 1 - ease(cycle());
+        default:
+            return 1;
     }
 }
 
 StickerAnimation StickerAnimationInfo::getAnimation(int64_t time, int64_t duration) const {
-    constexpr int64_t kShortestPhase = 100;
+    static constexpr int64_t kShortestPhase = 100;
     const auto& [entrance, middle, exit] = slots;
     int64_t exitStart = duration - exit.duration;
     if (time < 0 || exitStart < entrance.duration) return {};
 
     auto at = [](const Slot& slot, int64_t elapsed, int64_t length) {
-        return StickerAnimation{slot.kind,
-                                double(elapsed) / double(std::max(length, kShortestPhase)),
-                                slot.repeat};
+        return StickerAnimation{
+            slot.kind, double(elapsed) / double(std::max(length, kShortestPhase)), slot.repeat};
     };
     if (time < entrance.duration) return at(entrance, time, entrance.duration);
     if (time < exitStart) {

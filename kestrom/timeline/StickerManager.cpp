@@ -34,8 +34,7 @@ std::vector<SortableStickerElement> StickerManager::getWorkingStickers(
     return elements;
 }
 
-MediaRenderState StickerManager::renderImage(VideoCommRenderEnv& env,
-                                             VideoCustomRenderInfo& info) {
+MediaRenderState StickerManager::renderImage(VideoCommRenderEnv& env, VideoCustomRenderInfo& info) {
     return renderElements(env, info, getWorkingStickers(env, info));
 }
 

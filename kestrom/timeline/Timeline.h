@@ -8,6 +8,7 @@
 
 #include "kestrom/core/CustomTaskThread.h"
 #include "kestrom/core/EventReporter.h"
+#include "kestrom/core/Snapshot.h"
 #include "kestrom/core/StreamingStates.h"
 #include "kestrom/core/VideoSizeMgr.h"
 #include "kestrom/core/multi_inherit_enable_shared_from_this.h"
@@ -98,16 +99,19 @@ private:
     void createEffectMgr();
 
     template <class T>
-    void addTrack(SharedList<T>& tracks, std::shared_ptr<T> track, int index);
+    void addTrack(SharedList<T>& tracks, const std::shared_ptr<T>& track, int index);
     template <class T>
     bool removeTrack(SharedList<T>& tracks, int index);
-    template <class F>
-    void changeVideoSize(const char* caller, F change);
-    int64_t clampToFrame(int64_t pts) const;
+    template <class T>
+    std::shared_ptr<T> getTrack(const SharedList<T>& tracks, int index) const;
+    template <class Change>
+    void changeVideoSize(const char* caller, Change change);
 
     void refreshVideoTracks(Graphic* graphic);
+    // The time of the frame to draw: the last one from the end on.
+    int64_t frameTime(const VideoCommRenderEnv& env) const;
     MediaRenderState renderBaseTracks(VideoCommRenderEnv& env, VideoCustomRenderInfo& info);
-    void updateFPSCaption(VideoCommRenderEnv& env);
+    void updateFPSCaption(const VideoCommRenderEnv& env);
 
     KGL::UniqueIdHelper<Track> id_;  // for the mixer of the timeline's own sound
     const std::shared_ptr<EventReporter> reporter_;
@@ -117,10 +121,10 @@ private:
         std::make_shared<SourceManager>(states_, tasks_);
     const std::shared_ptr<Vlm::VlmFilterCache> vlmCache_ = Vlm::VlmFilterCache::createFilterCache();
 
-    mutable std::shared_mutex mutex_;  // guards the track lists and the sizes
+    mutable std::shared_mutex mutex_;  // guards the track lists
     SharedList<VideoTrack> videoTracks_;
     SharedList<AudioTrack> audioTracks_;
-    VideoSizeMgr sizes_;
+    Snapshot<VideoSizeMgr> sizes_;
     std::atomic<int64_t> duration_ = 0;
     std::atomic<bool> frameChanged_ = false;  // a paused preview is out of date
     std::atomic<int> captureId_ = 0;
@@ -132,7 +136,7 @@ private:
 
     // The video render thread's.
     RenderSnapshot<VideoTrack> renderTracks_;
-    std::shared_ptr<Effect> fpsCaption_;
+    std::shared_ptr<AVCommonEffect> fpsCaption_;
     int shownFPS_ = 0;
     int lowestFPS_ = 1000;
     int highestFPS_ = 0;

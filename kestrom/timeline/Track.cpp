@@ -27,7 +27,9 @@ Track::Track(std::weak_ptr<Timeline> timeline) : timeline_(std::move(timeline)) 
     effectiveRange_.setRange(0, 0);
 }
 
-Track::~Track() { av_log(nullptr, AV_LOG_INFO, "%s: uuid=%d\n", "~Track", GetID()); }
+Track::~Track() {
+    av_log(nullptr, AV_LOG_INFO, "%s: uuid=%d\n", "~Track", GetID());
+}
 
 void Track::createEffectMgr() {
     audioEffects_ = std::make_shared<AudioEffectManager>(sharedFrom(this));
@@ -41,9 +43,8 @@ bool Track::edit(Change change) {
         std::unique_lock lock(mutex_);
         int first = change(clips_.items);
         if (first == kUnchanged) return false;
-        for (int i = first; hasClipLocked(i); ++i) clips_.items[i]->setIndex(i);
+        clips_.renumber(first);
         updateTrackDurationLocked(updateClipTrackRangeLocked(first));
-        ++clips_.version;
     }
     reportDurationChanged();
     return true;

@@ -79,7 +79,8 @@ std::shared_ptr<VideoEffect> TransitionManager::setVideoTemplate(const std::stri
 
 void TransitionManager::removeVideoTemplate() {
     std::shared_ptr<VideoEffect> removed;
-    change([&](Set& set) { return (removed = std::exchange(set.videoTemplate, nullptr)) != nullptr; });
+    change(
+        [&](Set& set) { return (removed = std::exchange(set.videoTemplate, nullptr)) != nullptr; });
 }
 
 void TransitionManager::removeEffectByUUID(uint32_t id) {
@@ -131,8 +132,7 @@ TransitionInfo TransitionManager::getTransitionInfoByClipUuid(uint32_t clipId) c
     return transition ? transition->getInfo() : TransitionInfo{0};
 }
 
-void TransitionManager::setTransitionRangeByClipUUID(uint32_t clipId, int64_t start,
-                                                     int64_t end) {
+void TransitionManager::setTransitionRangeByClipUUID(uint32_t clipId, int64_t start, int64_t end) {
     if (auto transition = find(clipId)) transition->setRange(start, end);
 }
 
@@ -206,7 +206,8 @@ bool TransitionManager::needRenderWhenPause(VideoCommRenderEnv& env, int64_t pts
 }
 
 void TransitionManager::deleteGpuResource(Graphic* graphic) {
-    for (auto& [clipId, transition] : renderSet_.transitions) transition->deleteGpuResource(graphic);
+    for (auto& [clipId, transition] : renderSet_.transitions)
+        transition->deleteGpuResource(graphic);
     if (renderSet_.videoTemplate) renderSet_.videoTemplate->deleteGpuResource(graphic);
 }
 

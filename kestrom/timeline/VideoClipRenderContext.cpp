@@ -118,8 +118,7 @@ MediaRenderState VideoClipRenderContext::renderOverOthers(VideoCommRenderEnv& en
     MediaRenderState state{MediaRenderStatus::kRendered, false};
     if (!working.empty()) {
         auto* image = info.getImage(0);
-        auto target =
-            effectStore_.getTarget(env.graphic, getSizeRatio(image->size, kOrientation0));
+        auto target = effectStore_.getTarget(env.graphic, getSizeRatio(image->size, kOrientation0));
         VideoCustomRenderInfo local = info;
         local.setTarget(target.get(), false);
         state = effects_->renderImageWithContext(env, local, working);

@@ -60,8 +60,7 @@ MediaRenderState VideoMainTrack::onRenderImage(VideoCommRenderEnv& env,
     return state;
 }
 
-bool VideoMainTrack::onNeedRenderWhenPause(VideoCommRenderEnv& env, int64_t pts,
-                                           int64_t duration) {
+bool VideoMainTrack::onNeedRenderWhenPause(VideoCommRenderEnv& env, int64_t pts, int64_t duration) {
     return transitions_->needRenderWhenPause(env, pts, duration);
 }
 
