@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <memory>
 
 #include "kestrom/kgl/CommandQueue.h"
@@ -12,7 +11,6 @@ namespace KGL {
 
 struct RenderSystemDescriptor {
     std::string moduleName;  // "OpenGLES3"
-    std::function<void(const std::string& type, const std::string& message)> debugCallback;
     const void* rendererConfig = nullptr;  // a record of the back end, such as the one below
     std::size_t rendererConfigSize = 0;
 };
@@ -38,6 +36,7 @@ public:
     virtual std::size_t GetSize() const = 0;
 };
 
+// Asking for either is answered with a report: there is no debug layer.
 class RenderingProfiler;
 class RenderingDebugger;
 
