@@ -54,9 +54,12 @@ void validateTextureType(TextureType type, const RenderingFeatures& features) {
     throw std::invalid_argument("failed to create texture with invalid texture type");
 }
 
+// Bytes that an upload of this extent reads.
 std::size_t imageSize(const SrcImageDescriptor& image, const Extent3D& extent) {
-    return GetMemoryFootprint(image.format, image.dataType,
-                              std::size_t(extent.width) * extent.height * extent.depth);
+    const std::size_t rows = std::size_t(extent.height) * extent.depth;
+    if (rows == 0) return 0;
+    const std::size_t rowLength = image.rowLength ? image.rowLength : extent.width;
+    return GetMemoryFootprint(image.format, image.dataType, (rows - 1) * rowLength + extent.width);
 }
 
 std::string getString(GLenum name) {

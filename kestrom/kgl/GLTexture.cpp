@@ -5,6 +5,7 @@
 #include <stdexcept>
 #include <vector>
 
+#include "kestrom/kgl/Except.h"
 #include "kestrom/kgl/GLError.h"
 #include "kestrom/kgl/GLFramebuffer.h"
 #include "kestrom/kgl/GLTypes.h"
@@ -240,9 +241,11 @@ void GLTexture::SetSampling() {
     }
 }
 
-void GLTexture::TextureSubImage(const TextureRegion& region, const SrcImageDescriptor& image) {
+void GLTexture::TextureSubImage(const TextureRegion& region, const SrcImageDescriptor& image,
+                                uint32_t imageHeight) {
     if (renderbuffer_) return;
-    GLStateManager::Get()->BindGLTexture(*this);
+    GLStateManager& manager = *GLStateManager::Get();
+    manager.BindGLTexture(*this);
     const Pixels pixels = pixelsFor(desc_.format, image);
     const TextureSubresource& part = region.subresource;
     const auto level = GLint(part.baseMipLevel);
@@ -251,6 +254,9 @@ void GLTexture::TextureSubImage(const TextureRegion& region, const SrcImageDescr
     const Extent3D extent = CalcTextureExtent(desc_.type, region.extent, part.numArrayLayers);
     const auto width = GLsizei(extent.width), height = GLsizei(extent.height),
                depth = GLsizei(extent.depth);
+
+    const bool packed = image.rowLength == 0 && imageHeight == 0;
+    if (!packed) manager.SetPixelStoreUnpack(int(image.rowLength), int(imageHeight), 1);
     const bool compressed = IsCompressedFormat(image.format);
     if (IsVolume() && compressed)
         KGL_CHECK(glCompressedTexSubImage3D(target, level, offset.x, offset.y, offset.z, width,
@@ -265,20 +271,22 @@ void GLTexture::TextureSubImage(const TextureRegion& region, const SrcImageDescr
     else
         KGL_CHECK(glTexSubImage2D(target, level, offset.x, offset.y, width, height, pixels.format,
                                   pixels.type, pixels.data));
+    if (!packed) manager.SetPixelStoreUnpack(0, 0, 1);
 }
 
 void GLTexture::CopyImageFromBuffer(const TextureRegion& region, GLuint buffer, uint64_t offset,
                                     uint32_t rowLength, uint32_t imageHeight) {
     GLStateManager& manager = *GLStateManager::Get();
     const FormatAttributes& format = GetFormatAttribs(desc_.format);
+    if (format.format == ImageFormat::BGRA)
+        ThrowNotSupportedExcept("CopyTextureFromBuffer", "reordering of colour channels");
     const size_t size =
         KGL::GetMemoryFootprint(desc_.type, desc_.format, region.extent, region.subresource);
     manager.BindBuffer(GLBufferTarget::PixelUnpack, buffer);
-    manager.SetPixelStoreUnpack(int(rowLength), int(imageHeight), 1);
     // With a buffer bound, OpenGL reads at an offset in it instead of an address.
-    TextureSubImage(region,
-                    {format.format, format.dataType, reinterpret_cast<void*>(offset), size});
-    manager.SetPixelStoreUnpack(0, 0, 1);
+    const auto* address = reinterpret_cast<const void*>(offset);
+    TextureSubImage(region, {format.format, format.dataType, address, size, rowLength},
+                    imageHeight);
     manager.BindBuffer(GLBufferTarget::PixelUnpack, 0);
 }
 

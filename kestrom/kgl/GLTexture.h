@@ -20,7 +20,9 @@ public:
               const SrcImageDescriptor* image);
     ~GLTexture() override;
 
-    void TextureSubImage(const TextureRegion& region, const SrcImageDescriptor& image);
+    // Rows from one layer to the next: `imageHeight`, or as many as the region has.
+    void TextureSubImage(const TextureRegion& region, const SrcImageDescriptor& image,
+                         uint32_t imageHeight = 0);
     // Strides are in texels, 0 for packed ones.
     void CopyImageFromBuffer(const TextureRegion& region, GLuint buffer, uint64_t offset,
                              uint32_t rowLength, uint32_t imageHeight);

@@ -24,11 +24,11 @@ struct FormatWords {
     GLenum texture;
 };
 
-// Sorted by format. Alpha is kept in the red channel and read through a swizzle; the pixels of BGRA
-// formats are reordered before they get here.
+// Sorted by format. Alpha and luminance are kept in the red channel and read through a swizzle; the
+// pixels of BGRA formats are reordered before they get here.
 constexpr FormatWords kFormats[] = {
     {Format::A8UNorm, GL_RED, GL_R8},
-    {Format::L8UNorm, GL_LUMINANCE, GL_LUMINANCE},
+    {Format::L8UNorm, GL_RED, GL_R8},
     {Format::R8UNorm, GL_RED, GL_R8},
     {Format::R8SNorm, GL_RED, GL_R8_SNORM},
     {Format::R8UInt, GL_RED_INTEGER, GL_R8UI},
@@ -267,7 +267,9 @@ Format UnmapFormat(GLenum internalFormat) {
     switch (internalFormat) {
         case GL_RED:
         case GL_R8:
-            return Format::R8UNorm;  // alpha textures are stored so, too
+            return Format::R8UNorm;  // alpha and luminance are stored so, too
+        case GL_LUMINANCE:
+            return Format::L8UNorm;
         case GL_RG:
             return Format::RG8UNorm;
         case GL_RGB:
