@@ -1,0 +1,184 @@
+#include "platform/ImageFile.h"
+
+#include <gtest/gtest.h>
+#include <libheif/heif.h>
+#include <webp/encode.h>
+
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+
+// The HEVC encoder, which only makes a file to read, forgets a little memory.
+extern "C" const char* __lsan_default_suppressions() {
+    return "leak:x265_malloc";
+}
+
+namespace platform {
+namespace {
+
+// A folder of its own for each test.
+class ImageFileTest : public testing::Test {
+protected:
+    void SetUp() override {
+        const auto* info = testing::UnitTest::GetInstance()->current_test_info();
+        folder_ = std::filesystem::temp_directory_path() / (std::string("kestrom-") + info->name());
+        std::filesystem::create_directories(folder_);
+    }
+    void TearDown() override { std::filesystem::remove_all(folder_); }
+
+    std::string path(const std::string& name) const { return folder_ / name; }
+
+    std::filesystem::path folder_;
+};
+
+// Red grows to the right, green downwards; alpha falls to the right.
+Image makePicture(int width, int height, bool transparent) {
+    Image image{width, height, {}};
+    for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < width; ++x) {
+            const int alpha = transparent ? 255 - 200 * x / width : 255;
+            image.rgba.push_back(uint8_t(255 * x / width * alpha / 255));
+            image.rgba.push_back(uint8_t(255 * y / height * alpha / 255));
+            image.rgba.push_back(uint8_t(60 * alpha / 255));
+            image.rgba.push_back(uint8_t(alpha));
+        }
+    }
+    return image;
+}
+
+double meanDifference(const Image& a, const Image& b) {
+    EXPECT_EQ(a.rgba.size(), b.rgba.size());
+    double sum = 0;
+    for (size_t i = 0; i < a.rgba.size(); ++i) sum += std::abs(a.rgba[i] - b.rgba[i]);
+    return sum / double(a.rgba.size());
+}
+
+std::string readAll(const std::string& path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+void writeAll(const std::string& path, const std::string& content) {
+    std::ofstream(path, std::ios::binary) << content;
+}
+
+TEST_F(ImageFileTest, WrittenPicturesComeBack) {
+    const Image transparent = makePicture(60, 40, true);
+    ASSERT_TRUE(writePng(path("a.png"), transparent));
+    EXPECT_LT(meanDifference(*readImage(path("a.png")), transparent), 0.6);
+
+    const Image opaque = makePicture(60, 40, false);
+    ASSERT_TRUE(writeJpeg(path("a.jpg"), opaque));
+    EXPECT_LT(meanDifference(*readImage(path("a.jpg")), opaque), 3);
+
+    // Rows from the GPU come bottom first.
+    const ptrdiff_t row = 60 * 4;
+    Image flipped{60, 40, {}};
+    for (int y = 39; y >= 0; --y) {
+        flipped.rgba.insert(flipped.rgba.end(), &opaque.rgba[row * y], &opaque.rgba[row * y] + row);
+    }
+    const ImageView upright(&flipped.rgba[row * 39], 60, 40, -row);
+    ASSERT_TRUE(writePng(path("b.png"), upright));
+    ASSERT_TRUE(writeJpeg(path("b.jpg"), upright));
+    EXPECT_LT(meanDifference(*readImage(path("b.png")), opaque), 0.1);
+    EXPECT_LT(meanDifference(*readImage(path("b.jpg")), opaque), 3);
+
+    // Nothing but the files themselves stays behind.
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_), {}), 4);
+}
+
+TEST_F(ImageFileTest, ReducedPicturesAreLargeEnough) {
+    ASSERT_TRUE(writeJpeg(path("large.jpg"), makePicture(800, 600, false)));
+    const struct {
+        int reduction, width, height;
+    } cases[] = {{1, 800, 600}, {2, 400, 300}, {3, 300, 225}, {4, 200, 150}, {100, 100, 75}};
+    for (const auto& c : cases) {
+        const Image image = *readImage(path("large.jpg"), c.reduction);
+        EXPECT_EQ(image.width, c.width) << c.reduction;
+        EXPECT_EQ(image.height, c.height) << c.reduction;
+    }
+}
+
+TEST_F(ImageFileTest, ExifSaysHowToHoldAPhoto) {
+    ASSERT_TRUE(writeJpeg(path("photo.jpg"), makePicture(80, 60, false)));
+    const std::string jpeg = readAll(path("photo.jpg"));
+    constexpr struct {
+        int turns;
+        bool mirrored;
+    } kExpected[] = {{0, false}, {0, true},  {2, false}, {2, true},
+                     {1, true},  {1, false}, {3, true},  {3, false}};
+    for (int tag = 1; tag <= 8; ++tag) {
+        // A big-endian directory with this one entry, right after the file's first marker.
+        std::string exif(
+            "\xFF\xE1\0\x22"
+            "Exif\0\0MM\0\x2A\0\0\0\x08"
+            "\0\x01\x01\x12\0\x03\0\0\0\x01\0",
+            29);
+        exif += char(tag);
+        exif += std::string(6, '\0');
+        writeAll(path("turned.jpg"), jpeg.substr(0, 2) + exif + jpeg.substr(2));
+        const auto info = readImageInfo(path("turned.jpg"));
+        ASSERT_TRUE(info);
+        EXPECT_EQ(info->width, 80);
+        EXPECT_EQ(info->quarterTurns, kExpected[tag - 1].turns) << tag;
+        EXPECT_EQ(info->mirrored, kExpected[tag - 1].mirrored) << tag;
+        EXPECT_EQ(readImage(path("turned.jpg"))->width, 80);
+    }
+}
+
+TEST_F(ImageFileTest, ReadsWebp) {
+    const Image opaque = makePicture(64, 48, false);
+    uint8_t* data = nullptr;
+    const size_t size = WebPEncodeLosslessRGBA(opaque.rgba.data(), 64, 48, 64 * 4, &data);
+    writeAll(path("a.webp"), std::string(reinterpret_cast<char*>(data), size));
+    WebPFree(data);
+    EXPECT_EQ(readImage(path("a.webp"))->rgba, opaque.rgba);
+    EXPECT_EQ(readImage(path("a.webp"), 2)->width, 32);
+}
+
+TEST_F(ImageFileTest, ReadsHeicWithoutTurningIt) {
+    const Image picture = makePicture(128, 64, false);
+    heif_context* context = heif_context_alloc();
+    heif_encoder* encoder = nullptr;
+    if (heif_context_get_encoder_for_format(context, heif_compression_HEVC, &encoder).code) {
+        heif_context_free(context);
+        GTEST_SKIP() << "no HEVC encoder";
+    }
+    heif_image* image = nullptr;
+    heif_image_create(128, 64, heif_colorspace_RGB, heif_chroma_interleaved_RGB, &image);
+    heif_image_add_plane(image, heif_channel_interleaved, 128, 64, 8);
+    int stride = 0;
+    uint8_t* rows = heif_image_get_plane(image, heif_channel_interleaved, &stride);
+    for (int i = 0; i < 128 * 64; ++i) {
+        std::copy_n(&picture.rgba[i * 4], 3, rows + stride * (i / 128) + i % 128 * 3);
+    }
+    heif_encoding_options* options = heif_encoding_options_alloc();
+    options->image_orientation = heif_orientation_rotate_90_cw_then_flip_horizontally;
+    heif_context_encode_image(context, image, encoder, options, nullptr);
+    heif_context_write_to_file(context, path("a.heic").c_str());
+    heif_encoding_options_free(options);
+    heif_image_release(image);
+    heif_encoder_release(encoder);
+    heif_context_free(context);
+
+    const auto info = readImageInfo(path("a.heic"));
+    ASSERT_TRUE(info);
+    EXPECT_EQ(info->width, 128);
+    EXPECT_EQ(info->quarterTurns, 1);
+    EXPECT_TRUE(info->mirrored);
+    EXPECT_LT(meanDifference(*readImage(path("a.heic")), picture), 6);
+}
+
+TEST_F(ImageFileTest, BrokenFilesGiveNothing) {
+    EXPECT_FALSE(readImage(path("missing.jpg")));
+    writeAll(path("text.png"), "no picture at all");
+    EXPECT_FALSE(readImageInfo(path("text.png")));
+    ASSERT_TRUE(writePng(path("a.png"), makePicture(60, 40, false)));
+    writeAll(path("cut.png"), readAll(path("a.png")).substr(0, 100));
+    EXPECT_FALSE(readImage(path("cut.png")));
+    EXPECT_FALSE(writePng(path("no/such/folder.png"), makePicture(6, 4, false)));
+}
+
+}  // namespace
+}  // namespace platform
