@@ -1,7 +1,5 @@
 #include "kestrom/media/AVIndependPacketReader.h"
 
-#include <mutex>
-
 #include "kestrom/core/FFmpegUtils.h"
 
 namespace duzevuzuve {
@@ -39,8 +37,13 @@ bool AVIndependPacketReader::readPacket(AVMediaType media, AVPacketWithMetadata&
     updateSettingContext(info);
     Stream* stream = findStream(media);
     if (!stream) return false;
-    std::lock_guard lock(stream->lock);
-    updateSeekContext(info, *stream);
+    AVDemuxer& demuxer = *demuxerOf(media);
+    if (updateSeekContext(info, *stream)) {
+        const int64_t target = info.settings.getAbsoluteRawPts(info.seek.rawOffset);
+        demuxer.seekToUs(target);
+        av_log(nullptr, AV_LOG_INFO, "seek %s stream to point %f\n", getMediaTypeString(media),
+               target / 1e6);
+    }
 
     const bool loop = info.settings.getLoop();
     if (stream->wraps > 0 && !loop) {
@@ -49,36 +52,18 @@ bool AVIndependPacketReader::readPacket(AVMediaType media, AVPacketWithMetadata&
     }
     if (stream->ended) return false;
 
-    AVDemuxer& demuxer = *demuxerOf(media);
-    if (readPacketFromDemuxerLocked(demuxer, media, packet, info, *stream)) return true;
+    if (readFromDemuxer(demuxer, media, packet, info, *stream)) return true;
     if (loop) {
         demuxer.seekToUs(info.settings.getAbsoluteRawPts(0));
         ++stream->wraps;
-        if (readPacketFromDemuxerLocked(demuxer, media, packet, info, *stream)) return true;
+        if (readFromDemuxer(demuxer, media, packet, info, *stream)) return true;
     }
     stream->ended = true;
     return false;
 }
 
-bool AVIndependPacketReader::seekInfoChanged(AVMediaType media, const AVPacketPtsInfo& info) const {
-    const Stream* stream = findStream(media);
-    return stream && stream->seekGeneration != info.seekGeneration;
-}
-
 void AVIndependPacketReader::discardStream(AVMediaType media) {
-    Stream* stream = findStream(media);
-    if (!stream) return;
-    std::lock_guard lock(stream->lock);
-    demuxerOf(media)->close();
-}
-
-void AVIndependPacketReader::seekStreamLocked(AVMediaType media,
-                                              const AVSourceSettingContext& settings,
-                                              StreamState& state) {
-    const int64_t target = settings.getAbsoluteRawPts(state.seek.rawOffset);
-    demuxerOf(media)->seekToUs(target);
-    av_log(nullptr, AV_LOG_INFO, "seek %s stream to point %f\n", getMediaTypeString(media),
-           target / 1e6);
+    if (findStream(media)) demuxerOf(media)->close();
 }
 
 }  // namespace duzevuzuve

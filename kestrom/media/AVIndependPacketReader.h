@@ -14,18 +14,15 @@ public:
 
     bool readPacket(AVMediaType media, AVPacketWithMetadata& packet,
                     AVPacketPtsInfo& info) override;
-    bool seekInfoChanged(AVMediaType media, const AVPacketPtsInfo& info) const override;
     void discardStream(AVMediaType media) override;
 
 private:
     void openDemuxers();
-    void seekStreamLocked(AVMediaType media, const AVSourceSettingContext& settings,
-                          StreamState& state) override;
     std::shared_ptr<AVDemuxer>& demuxerOf(AVMediaType media) {
         return media == AVMEDIA_TYPE_AUDIO ? audioDemuxer_ : videoDemuxer_;
     }
 
-    std::shared_ptr<AVDemuxer> audioDemuxer_;  // each under its stream's lock
+    std::shared_ptr<AVDemuxer> audioDemuxer_;  // each belongs to its stream's decode thread
     std::shared_ptr<AVDemuxer> videoDemuxer_;
 };
 

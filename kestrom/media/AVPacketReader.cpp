@@ -155,23 +155,20 @@ int64_t AVPacketReader::getRealPts(int64_t rawTime) const {
     return getContext().getRealPtsFromRawPts(rawTime, Axis::kTrimmed, Axis::kTrimmed);
 }
 
-void AVPacketReader::StreamState::reset(const AVSourceSeekContext& to) {
-    ++seekGeneration;
-    seek = to;
-    wraps = 0;
-    ended = false;
-}
-
 void AVPacketReader::seekStream(AVMediaType media, const PlayPeriod& parent,
                                 const PlayPeriod& source) {
     Stream* stream = findStream(media);
     if (!stream) return;
-    std::lock_guard lock(stream->lock);
-    if (!parent.equalThan(stream->seek.parentPeriod)) return;
-    if (!source.largeThan(stream->seek.sourcePeriod)) return;
-    const AVSourceSettingContext settings = getContext();
-    stream->reset({settings, parent, source});
-    seekStreamLocked(media, settings, *stream);
+    std::lock_guard lock(stream->seekLock);
+    if (!parent.equalThan(stream->parentPeriod) || !source.largeThan(stream->sourcePeriod)) return;
+    stream->parentPeriod = parent;
+    stream->sourcePeriod = source;
+    ++stream->seekGeneration;
+}
+
+bool AVPacketReader::seekInfoChanged(AVMediaType media, const AVPacketPtsInfo& info) const {
+    const Stream* stream = findStream(media);
+    return stream && stream->seekGeneration != info.seekGeneration;
 }
 
 void AVPacketReader::updateSettingContext(AVPacketPtsInfo& info) const {
@@ -181,18 +178,24 @@ void AVPacketReader::updateSettingContext(AVPacketPtsInfo& info) const {
     info.settings = context_;
 }
 
-void AVPacketReader::updateSeekContext(AVPacketPtsInfo& info, const StreamState& state) {
-    if (info.seekGeneration == state.seekGeneration) return;
-    info.seekGeneration = state.seekGeneration;
-    info.seek = state.seek;
+bool AVPacketReader::updateSeekContext(AVPacketPtsInfo& info, Stream& stream) {
+    if (info.seekGeneration != stream.seekGeneration) {
+        std::lock_guard lock(stream.seekLock);
+        info.seekGeneration = stream.seekGeneration;
+        info.seek = {info.settings, stream.parentPeriod, stream.sourcePeriod};
+    }
+    if (stream.takenSeek == info.seekGeneration) return false;
+    stream.takenSeek = info.seekGeneration;
+    stream.wraps = 0;
+    stream.ended = false;
+    return true;
 }
 
-bool AVPacketReader::readPacketFromDemuxerLocked(AVDemuxer& demuxer, AVMediaType media,
-                                                 AVPacketWithMetadata& packet,
-                                                 const AVPacketPtsInfo& info,
-                                                 const StreamState& state) {
+bool AVPacketReader::readFromDemuxer(AVDemuxer& demuxer, AVMediaType media,
+                                     AVPacketWithMetadata& packet, const AVPacketPtsInfo& info,
+                                     const Stream& stream) {
     packet.reset();
-    packet.wraps = state.wraps;
+    packet.wraps = stream.wraps;
     if (!demuxer.read(packet.packet.get(), media == AVMEDIA_TYPE_AUDIO)) return false;
     const int64_t time = avpacket_get_min_ts(packet.packet.get());
     const bool untimed = time == INT64_MAX;

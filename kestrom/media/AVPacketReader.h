@@ -3,7 +3,7 @@
 #include <atomic>
 #include <cstdint>
 #include <map>
-#include <shared_mutex>
+#include <mutex>
 #include <string>
 
 #include "kestrom/core/AVStreamParameters.h"
@@ -15,21 +15,22 @@
 namespace duzevuzuve {
 
 // Reads the packets of a clip's media as the clip wants them: trimmed, looping, and placed in clip
-// time. Each stream has its decode thread; settings and seeks come from other threads and reach a
-// decoder with its next packet.
+// time. Each stream is read by one decode thread, which also moves its place in the file. Settings
+// and seeks come from any thread, return at once, and take effect with the next packet.
 class AVPacketReader : public SourceSettingApplyer {
 public:
-    // What each decode thread calls. False at the end of the stream, until the next seek.
+    // Decode thread of that stream. False at the end of the stream, until the next seek.
     virtual bool readPacket(AVMediaType media, AVPacketWithMetadata& packet,
                             AVPacketPtsInfo& info) = 0;
-    virtual bool seekInfoChanged(AVMediaType media, const AVPacketPtsInfo& info) const = 0;
-    bool settingInfoChanged(const AVPacketPtsInfo& info) const {
-        return info.settingGeneration != settingGeneration_;
-    }
     virtual void discardStream(AVMediaType media) = 0;  // it is read no more
 
     // The source period starts at the target in clip time. Stale and repeated seeks are ignored.
     void seekStream(AVMediaType media, const PlayPeriod& parent, const PlayPeriod& source);
+    // Whether the next packet will follow a newer seek or setting than the last one.
+    bool seekInfoChanged(AVMediaType media, const AVPacketPtsInfo& info) const;
+    bool settingInfoChanged(const AVPacketPtsInfo& info) const {
+        return info.settingGeneration != settingGeneration_;
+    }
 
     bool getStreamParamters(AVMediaType media, AVStreamParameters& params) const;
     SourceRawAttribute getSourceRawAttribute() const;
@@ -49,17 +50,18 @@ public:
     int64_t getRealPts(int64_t rawTime) const override;
 
 protected:
-    struct StreamState {
-        std::atomic<int> seekGeneration{0};
-        AVSourceSeekContext seek;
+    struct Stream {
+        AVStreamParameters params;
+
+        std::mutex seekLock;
+        std::atomic<int> seekGeneration{0};  // grows under the lock
+        PlayPeriod parentPeriod;
+        PlayPeriod sourcePeriod;
+
+        // The decode thread's own.
+        int takenSeek = 0;
         int wraps = 0;  // passes that ended since the seek
         bool ended = false;
-
-        void reset(const AVSourceSeekContext& to);
-    };
-    struct Stream : StreamState {
-        mutable std::shared_mutex lock;  // one seek or read at a time; taken before settingLock_
-        AVStreamParameters params;
     };
 
     AVPacketReader(const std::string& path, DemuxMode mode, const SourceSettingAttribute& settings);
@@ -67,16 +69,13 @@ protected:
     // With null the file couldn't be opened: no streams, no length. The trim becomes all of it.
     void initMediaInfo(const AVDemuxer* demuxer);
 
-    // Moves the subclass's demuxer to the state's seek; the stream is locked.
-    virtual void seekStreamLocked(AVMediaType media, const AVSourceSettingContext& settings,
-                                  StreamState& state) = 0;
-
+    // Bring a decode thread's copy up to date: the settings first. After a true answer the demuxer
+    // must go to the new place.
     void updateSettingContext(AVPacketPtsInfo& info) const;
-    static void updateSeekContext(AVPacketPtsInfo& info, const StreamState& state);
+    static bool updateSeekContext(AVPacketPtsInfo& info, Stream& stream);
     // False at the demuxer's end and past the end of the trimmed part.
-    static bool readPacketFromDemuxerLocked(AVDemuxer& demuxer, AVMediaType media,
-                                            AVPacketWithMetadata& packet,
-                                            const AVPacketPtsInfo& info, const StreamState& state);
+    static bool readFromDemuxer(AVDemuxer& demuxer, AVMediaType media, AVPacketWithMetadata& packet,
+                                const AVPacketPtsInfo& info, const Stream& stream);
 
     Stream* findStream(AVMediaType media);
     const Stream* findStream(AVMediaType media) const;

@@ -8,6 +8,7 @@ namespace duzevuzuve {
 
 SourceAudioRenderTarget::SourceAudioRenderTarget(const AVSampleAttributes& format, int samples)
     : format_(format), samples_(samples) {
+    status = MediaRenderStatus::kNotReady;
     allocate();
 }
 

@@ -19,7 +19,7 @@ public:
     }
 
     uint32_t sourceId = 0;  // whose content this is
-    MediaRenderStatus status = MediaRenderStatus::kNotReady;
+    MediaRenderStatus status = MediaRenderStatus::kEmpty;
     PlayPeriod period;  // of the source's own time
 };
 

@@ -29,7 +29,7 @@ public:
     SourceVideoRenderAttribute getRenderAttribute() const;
 
 protected:
-    virtual void updateVideoTarget(const PlayPoint& point, const PlayPoint& sourcePoint,
+    virtual void updateVideoTarget(const PlayPoint& sourcePoint,
                                    SourceVideoRenderTarget& target) = 0;
 
 private:

@@ -1,0 +1,202 @@
+#include "kestrom/source/AVSourceCommonRender.h"
+
+#include <utility>
+
+#include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/media/FFmpegAVStreamDecoder.h"
+
+namespace duzevuzuve {
+
+AVSourceCommonRender::AVSourceCommonRender(AVSourceContext context, AVMediaType media,
+                                           Threading threading)
+    : CustomThread(true),
+      context_(std::move(context)),
+      ownThread_(threading == Threading::kOwnThread),
+      media_(media) {
+    const char* suffix = media == AVMEDIA_TYPE_VIDEO ? "_vhandle" : "_ahandle";
+    threadName_ = std::to_string(context_.sourceId) + suffix;
+}
+
+void AVSourceCommonRender::seekStream(const PlayPeriod& parent, const PlayPeriod& source,
+                                      bool /*onRenderThread*/) {
+    context_.reader->seekStream(media_, parent, source);
+    std::lock_guard lock(waitMutex_);  // a decoder about to sleep mustn't miss this
+    notify();
+}
+
+void AVSourceCommonRender::activeStream(bool active, bool onRenderThread) {
+    if (ownThread_) {
+        if (active) {
+            startThread();
+        } else {
+            stopThread();
+        }
+    } else if (onRenderThread) {
+        if (std::exchange(activeOnCaller_, active) && !active) decodeRenderEnd();
+    }
+}
+
+void AVSourceCommonRender::threadLoopInternal() {
+    while (!isQuit()) {
+        ++loopCount_;
+        if (decodeRenderLoop()) continue;
+        std::unique_lock lock(waitMutex_);
+        if (!mayReadLocked() && !isQuit()) wake_.wait_for(lock, std::chrono::milliseconds(20));
+    }
+    decodeRenderEnd();
+}
+
+bool AVSourceCommonRender::decodeRenderLoop() {
+    const bool attributeChanged = checkRenderAttribute();
+    if (attributeChanged || contextDirty_) {
+        contextDirty_ = false;
+        doRenderEvent(RenderEvent::kUpdate);
+    }
+    {
+        std::lock_guard lock(waitMutex_);
+        if (!mayReadLocked()) return false;
+    }
+    const bool got = readPacket();
+    checkReadPtsInfo();
+    if (got) {
+        decodePacket();
+    } else {
+        decodeEndOfStream();
+    }
+    return true;
+}
+
+bool AVSourceCommonRender::mayReadLocked() const {
+    if (queue().seek().generation != seekTaken_.generation) return true;
+    if (context_.reader->seekInfoChanged(media_, ptsInfo_)) return true;
+    return !queue().isComplete() && queue().hasAvailSpace();
+}
+
+void AVSourceCommonRender::decodeRenderEnd() {
+    decoder_.reset();
+    needKeyFrame_ = true;
+    doRenderEvent(RenderEvent::kDelete);
+    contextDirty_ = true;
+    hwFailures_ = 0;
+    invalidDataErrors_ = 0;
+}
+
+bool AVSourceCommonRender::readPacket() {
+    return context_.reader->readPacket(media_, packet_, ptsInfo_);
+}
+
+void AVSourceCommonRender::checkReadPtsInfo() {
+    if (std::exchange(settingTaken_, ptsInfo_.settingGeneration) != ptsInfo_.settingGeneration) {
+        contextDirty_ = false;
+        doRenderEvent(RenderEvent::kUpdate);
+    }
+    if (ptsInfo_.seekGeneration != seekTaken_.generation) {
+        flushDecoder();
+        doRenderEvent(RenderEvent::kFlush);
+        seekTaken_ = SeekInfo(ptsInfo_);
+        invalidDataErrors_ = 0;
+    } else if (packet_.wraps != wrapsTaken_) {
+        decPkt(nullptr);
+        doRenderEvent(RenderEvent::kLoopSwitch);
+        flushDecoder();
+    }
+    wrapsTaken_ = packet_.wraps;
+}
+
+void AVSourceCommonRender::flushDecoder() {
+    if (decoder_) decoder_->flush();
+    needKeyFrame_ = true;
+}
+
+void AVSourceCommonRender::decodePacket() {
+    constexpr int kMostInvalidData = 3;  // in a row
+    if (!decoder_) createDecoder();
+    const AVPacket* packet = packet_.packet.get();
+    while (decoder_) {
+        if (forceSoftware_ && !decoder_->isSoftware()) {
+            createDecoder();
+            continue;
+        }
+        needKeyFrame_ = needKeyFrame_ && !(packet->flags & AV_PKT_FLAG_KEY);
+        if (needKeyFrame_ || !doFilterPacket(packet_)) {
+            av_log(nullptr, AV_LOG_INFO, "discard pkt %f flag=%d, size=%d\n", packet->pts / 1e6,
+                   packet->flags, packet->size);
+            return;
+        }
+        const int result = decPkt(packet);
+        if (result == AVERROR_INVALIDDATA) {
+            if (++invalidDataErrors_ > kMostInvalidData) {
+                giveUp();
+            } else {
+                createDecoder();
+            }
+            return;
+        }
+        invalidDataErrors_ = 0;
+        if (result >= 0 || result == AVERROR_EXIT || result == AVERROR_EOF ||
+            result == AVERROR(EAGAIN)) {
+            return;
+        }
+        if (decoder_->isSoftware()) {
+            giveUp();
+        } else {
+            ++hwFailures_;
+            createDecoder();
+        }
+    }
+}
+
+void AVSourceCommonRender::decodeEndOfStream() {
+    if (std::exchange(eofHandled_, seekTaken_.generation) == seekTaken_.generation) return;
+    decPkt(nullptr);
+    doRenderEvent(RenderEvent::kEndOfStream);
+    av_log(nullptr, AV_LOG_INFO, "%s %s reach eof\n",
+           context_.reader->getSourceRawAttribute().path.c_str(), getMediaTypeString(media_));
+}
+
+void AVSourceCommonRender::createDecoder() {
+    constexpr int kMostHwFailures = 3;
+    decoder_.reset();
+    needKeyFrame_ = true;
+    if (unsupported_) return;
+    AVStreamParameters params;
+    context_.reader->getStreamParamters(media_, params);
+    if (!forceSoftware_ && hwFailures_ < kMostHwFailures) {
+        decoder_ = createHwDecoder(params);
+        if (!decoder_ || decoder_->isSoftware()) ++hwFailures_;
+    }
+    if (!decoder_) decoder_ = createSoftDecoder(params);
+    if (!decoder_) giveUp();
+}
+
+void AVSourceCommonRender::giveUp() {
+    decoder_.reset();
+    if (std::exchange(unsupported_, true)) return;
+    context_.reader->discardStream(media_);
+}
+
+std::shared_ptr<AVStreamDecoder> AVSourceCommonRender::createHwDecoder(
+    const AVStreamParameters& params) {
+    return createSoftDecoder(params);
+}
+
+std::shared_ptr<AVStreamDecoder> AVSourceCommonRender::createSoftDecoder(
+    const AVStreamParameters& params) {
+    auto decoder = std::make_shared<FFmpegAVStreamDecoder>();
+    return decoder->open(params) ? decoder : nullptr;
+}
+
+int AVSourceCommonRender::decPkt(const AVPacket* packet) {
+    if (!decoder_) return 0;
+    return packet ? decoder_->decodePushRecv(packet, this) : decoder_->decodeEOF(this);
+}
+
+void AVSourceCommonRender::onDecodedDataRecvCB(AVFrame* /*frame*/) {
+    if (decoder_ && !decoder_->isSoftware()) hwFailures_ = 0;
+}
+
+bool AVSourceCommonRender::onDecoderCallerExit() {
+    return ownThread_ && isQuit();
+}
+
+}  // namespace duzevuzuve

@@ -1,0 +1,184 @@
+#include "kestrom/source/AVSourceVideoRender.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+
+#include "kestrom/core/FFmpegUtils.h"
+
+extern "C" {
+#include <libavutil/time.h>
+}
+
+namespace duzevuzuve {
+namespace {
+
+std::shared_ptr<Oriel::UxImageHolder> wrapperFrame(AVFrame* frame) {
+    return std::make_shared<Oriel::UxImageHolder>(
+        std::make_shared<Oriel::UxAVFrameImage>(avframe_new_move(frame)));
+}
+
+}  // namespace
+
+AVSourceVideoRender::AVSourceVideoRender(AVSourceContext context, const SourceVideoRender& parent,
+                                         Threading threading)
+    : AVSourceCommonRender(std::move(context), AVMEDIA_TYPE_VIDEO, threading),
+      parent_(parent),
+      dropReader_(*context_.reader) {}
+
+AVSourceVideoRender::~AVSourceVideoRender() {
+    releaseHandleThread();
+}
+
+void AVSourceVideoRender::updateVideoTarget(const PlayPoint& sourcePoint,
+                                            SourceVideoRenderTarget& target) {
+    updateTarget(target, [&] { return queue_.updateVideoTarget(sourcePoint, target); });
+    checkDecLatencyOverflow();
+}
+
+// A decoder that can't keep up in hardware is replaced for good.
+void AVSourceVideoRender::checkDecLatencyOverflow() {
+    constexpr int64_t kMostLateImages = 100;
+    constexpr int64_t kMostLateUs = 300000;
+    if (forceSoftware_ || !context_.states || context_.states->compiling()) return;
+    std::lock_guard lock(waitMutex_);
+    const int64_t late = std::abs(queue_.meanLateUs());
+    if (queue_.lateCount() <= kMostLateImages || late <= kMostLateUs) return;
+    forceSoftware_ = true;
+    av_log(nullptr, AV_LOG_ERROR, "Force %s switch to sw dec because latencyOverflow (%f,%d)\n",
+           context_.reader->getSourceRawAttribute().path.c_str(), queue_.meanLateUs() / 1e6,
+           static_cast<int>(queue_.lateCount()));
+}
+
+void AVSourceVideoRender::doRenderEvent(RenderEvent event) {
+    switch (event) {
+        case RenderEvent::kUpdate:
+            postProcessor_.updateResolution();
+            postProcessor_.updateRate();
+            break;
+        case RenderEvent::kFlush:
+        case RenderEvent::kDelete: {
+            resetRenderContext();
+            std::lock_guard lock(waitMutex_);
+            queue_.flushQueue();
+            break;
+        }
+        case RenderEvent::kEndOfStream:
+            renderStashFrame();
+            pushVideoQueue(nullptr, true);
+            break;
+        case RenderEvent::kLoopSwitch: {
+            renderStashFrame();
+            // A loop too short to keep up with isn't worth decoding again and again.
+            const int shortest = std::max(postProcessor_.attribute().outRate, 15);
+            if (wrapsTaken_ >= 1 && delivered_ < shortest) pushVideoQueue(nullptr, true);
+            resetRenderContext();
+            break;
+        }
+    }
+}
+
+void AVSourceVideoRender::resetRenderContext() {
+    postProcessor_.flush();
+    stash_.reset();
+    delivered_ = dropped_ = 0;
+    contextStart_ = av_gettime_relative();
+    firstFrameDecoded_ = false;
+}
+
+bool AVSourceVideoRender::checkRenderAttribute() {
+    return postProcessor_.checkPostProcessAttrFromRender(parent_);
+}
+
+bool AVSourceVideoRender::readPacket() {
+    return dropReader_.readPacket(packet_, ptsInfo_, postProcessor_.attribute().outRate);
+}
+
+std::shared_ptr<AVStreamDecoder> AVSourceVideoRender::createHwDecoder(
+    const AVStreamParameters& params) {
+    return createSoftDecoder(params);
+}
+
+std::shared_ptr<AVStreamDecoder> AVSourceVideoRender::createSoftDecoder(
+    const AVStreamParameters& params) {
+    constexpr int64_t kSmallPicture = 1151999;  // pixels
+    int threads = postProcessor_.attribute().decoderThreads;
+    const bool small = int64_t{params.codecpar->width} * params.codecpar->height <= kSmallPicture;
+    if (small && threads != 1 && threads != 2) threads = 3;
+    AVStreamParameters withThreads(params);
+    if (threads > 0) av_dict_set_int(&withThreads.options, "threads", threads, 0);
+    return AVSourceCommonRender::createSoftDecoder(withThreads);
+}
+
+int AVSourceVideoRender::decPkt(const AVPacket* packet) {
+    if (!packet) {
+        renderStashFrame();
+    } else if (packet->pts != AV_NOPTS_VALUE) {
+        const int64_t start = ptsInfo_.getAvailStartRawPts(packet_.wraps);
+        if (packet->pts < start) {
+            dropped_ += stash_.expect(packet->pts);
+        } else {
+            postProcessor_.addPktPts(packet_.clipTime);
+            // Every frame from here on is at or after the target.
+            if (packet->dts != AV_NOPTS_VALUE && packet->dts >= start) renderStashFrame();
+        }
+    }
+    return AVSourceCommonRender::decPkt(packet);
+}
+
+// A seek that waits makes the rest of the packet in hand worthless.
+bool AVSourceVideoRender::onDecoderCallerExit() {
+    return AVSourceCommonRender::onDecoderCallerExit() ||
+           context_.reader->seekInfoChanged(AVMEDIA_TYPE_VIDEO, ptsInfo_);
+}
+
+void AVSourceVideoRender::onDecodedDataRecvCB(AVFrame* frame) {
+    AVSourceCommonRender::onDecodedDataRecvCB(frame);
+    if (!std::exchange(firstFrameDecoded_, true)) {
+        av_log(nullptr, AV_LOG_INFO, "%s first video frame decoded, cost = %f, pts = %f\n",
+               context_.reader->getSourceRawAttribute().path.c_str(),
+               (av_gettime_relative() - contextStart_) / 1e6, frame->pts / 1e6);
+    }
+    if (frame->pts != AV_NOPTS_VALUE) {
+        if (frame->pts < ptsInfo_.getAvailStartRawPts(wrapsTaken_)) {
+            dropped_ += wrapsTaken_ == 0 ? stash_.stash(frame) : 1;
+            return;
+        }
+        if (frame->pts > ptsInfo_.getAvailEndRawPts()) {
+            ++dropped_;
+            return;
+        }
+        renderStashFrame();
+    }
+    renderVideoFrame(frame);
+}
+
+void AVSourceVideoRender::renderStashFrame() {
+    if (const AVFramePtr frame = stash_.take()) renderVideoFrame(frame.get());
+}
+
+void AVSourceVideoRender::renderVideoFrame(AVFrame* frame) {
+    avframe_set_raw_pts(frame, frame->pts);
+    if (frame->pts != AV_NOPTS_VALUE) {
+        frame->pts = ptsInfo_.getStreamPtsFromRawPts(wrapsTaken_, frame->pts);
+    }
+    postProcessor_.limitAndScale(frame, this);
+}
+
+void AVSourceVideoRender::onAVStreamFilterReceived(AVStreamFilter* /*from*/, AVFrame* frame) {
+    if (delivered_++ == 0) {
+        av_log(nullptr, AV_LOG_INFO, "%s first video frame avail, droped_frames=%d, cost = %f\n",
+               context_.reader->getSourceRawAttribute().path.c_str(), static_cast<int>(dropped_),
+               (av_gettime_relative() - contextStart_) / 1e6);
+    }
+    pushVideoQueue(wrapperFrame(frame), false);
+}
+
+void AVSourceVideoRender::pushVideoQueue(AVSourceVideoQueue::ImagePtr image, bool complete) {
+    std::lock_guard lock(waitMutex_);
+    queue_.pushQueue(seekTaken_, std::move(image), complete);
+    if (context_.videoPeriod) *context_.videoPeriod = seekTaken_.parentPeriod.serial;
+    notify();
+}
+
+}  // namespace duzevuzuve

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+
+#include "kestrom/media/AVStreamFilter.h"
+#include "kestrom/source/AVSourceCommonRender.h"
+#include "kestrom/source/AVSourceVideoQueue.h"
+#include "kestrom/source/SourceVideoPostProcessor.h"
+#include "kestrom/source/StashFrameMgr.h"
+#include "kestrom/source/VideoPacketDropReader.h"
+
+namespace duzevuzuve {
+
+// Decodes the pictures of an audio-video source ahead of the play point.
+class AVSourceVideoRender : public AVSourceCommonRender, private AVStreamFilterDataReceiver {
+public:
+    // Follows the attributes of the parent, which owns it.
+    AVSourceVideoRender(AVSourceContext context, const SourceVideoRender& parent,
+                        Threading threading);
+    ~AVSourceVideoRender() override;
+
+    void updateVideoTarget(const PlayPoint& sourcePoint, SourceVideoRenderTarget& target);
+
+private:
+    void doRenderEvent(RenderEvent event) override;
+    bool checkRenderAttribute() override;
+    const AVSourceRenderQueue& queue() const override { return queue_; }
+    bool readPacket() override;
+    std::shared_ptr<AVStreamDecoder> createHwDecoder(const AVStreamParameters& params) override;
+    std::shared_ptr<AVStreamDecoder> createSoftDecoder(const AVStreamParameters& params) override;
+    int decPkt(const AVPacket* packet) override;
+    bool onDecoderCallerExit() override;
+
+    // From the decoder, and from there through the post-processor.
+    void onDecodedDataRecvCB(AVFrame* frame) override;
+    void onAVStreamFilterReceived(AVStreamFilter* from, AVFrame* frame) override;
+    void renderVideoFrame(AVFrame* frame);
+    void renderStashFrame();
+    void pushVideoQueue(AVSourceVideoQueue::ImagePtr image, bool complete);
+
+    void resetRenderContext();
+    void checkDecLatencyOverflow();
+
+    const SourceVideoRender& parent_;
+    VideoPacketDropReader dropReader_;
+    SourceVideoPostProcessor postProcessor_;
+    StashFrameMgr stash_;
+    AVSourceVideoQueue queue_;  // under waitMutex_
+
+    // Since the last seek or pass of a loop.
+    int64_t delivered_ = 0;
+    int64_t dropped_ = 0;
+    int64_t contextStart_ = 0;  // monotonic, us
+    bool firstFrameDecoded_ = false;
+};
+
+}  // namespace duzevuzuve

@@ -1,0 +1,162 @@
+#include "kestrom/source/Source.h"
+
+#include <utility>
+
+#include "kestrom/core/SizeUtils.h"
+#include "kestrom/source/AVSource.h"
+
+namespace duzevuzuve {
+namespace {
+
+StickerSourceMaker& stickerSourceMaker() {
+    static StickerSourceMaker maker;
+    return maker;
+}
+
+DemuxMode demuxModeOf(SourceType type) {
+    return type == kSourceAudio ? kDemuxAudio : type == kSourceVideo ? kDemuxVideo : kDemuxBoth;
+}
+
+}  // namespace
+
+void registerStickerSource(StickerSourceMaker maker) {
+    stickerSourceMaker() = std::move(maker);
+}
+
+std::shared_ptr<Source> Source::createMediaSource(const std::shared_ptr<StreamingStates>& states,
+                                                  const std::shared_ptr<CustomTaskThread>& tasks,
+                                                  const std::string& path, SourceType type,
+                                                  bool loop) {
+    type = checkSourceType(path, type);
+    av_log(nullptr, AV_LOG_INFO, "%s is %s source\n", path.c_str(), getSourceTypeName(type));
+    if (isAVSourceType(type)) {
+        SourceSettingAttribute settings;
+        settings.loop = loop;
+        return std::make_shared<AVSource>(states, path, demuxModeOf(type), settings);
+    }
+    if (isStickerSourceType(type) && stickerSourceMaker()) {
+        return stickerSourceMaker()(states, path, type, loop);
+    }
+    return nullptr;
+}
+
+void Source::setParentRange(int64_t start, int64_t end) {
+    const AVLossyTimeRange range(AVTimeRange(start, end));
+    if (audioRender_) audioRender_->setParentRange(range);
+    if (videoRender_) videoRender_->setParentRange(range);
+}
+
+void Source::seekInRealTs(const PlayPeriod& period, bool deferAudio, bool deferVideo) {
+    if (audioRender_) audioRender_->seek(period, deferAudio);
+    if (videoRender_) videoRender_->seek(period, deferVideo);
+}
+
+void Source::active(bool active) {
+    if (audioRender_) audioRender_->activeStream(active, false);
+    if (videoRender_) videoRender_->activeStream(active, false);
+}
+
+void Source::setSourceSettingAttribute(const SourceSettingAttribute& settings, bool withTrim) {
+    if (!settings_) return;
+    settings_->setLoop(settings.loop);
+    settings_->setTone(settings.tone);
+    settings_->setChangePitch(settings.changePitch);
+    settings_->setVariableSpeed(settings.variableSpeed);
+    if (withTrim) setTrimPoint(settings.trimRange.getStartUs(), settings.trimRange.getEndUs());
+}
+
+void Source::setTrimPoint(int64_t in, int64_t out) {
+    if (settings_) settings_->setTrimPoint(in, out, SourceSettingApplyer::kTrimBoth);
+}
+
+void Source::setTrimInPoint(int64_t in) {
+    if (settings_) settings_->setTrimInPoint(in);
+}
+
+void Source::setTrimOutPoint(int64_t out) {
+    if (settings_) settings_->setTrimOutPoint(out);
+}
+
+void Source::setLoop(bool loop) {
+    if (settings_) settings_->setLoop(loop);
+}
+
+void Source::setSpeed(double speed) {
+    if (settings_) settings_->setSpeed(speed);
+}
+
+void Source::setTone(const VoiceChangerParameter& tone) {
+    if (settings_) settings_->setTone(tone);
+}
+
+void Source::setChangePitch(bool change) {
+    if (settings_) settings_->setChangePitch(change);
+}
+
+void Source::setVariableSpeed(const std::string& curve) {
+    if (settings_) settings_->setVariableSpeed(curve);
+}
+
+SourceSettingAttribute Source::getSettingAttr() const {
+    return settings_ ? settings_->getSettingAttr() : SourceSettingAttribute();
+}
+
+double Source::getSpeed() const {
+    const VoiceChangerParameter tone = getSettingAttr().tone;
+    return tone.tempo() * tone.rate();
+}
+
+AVTimeRange Source::getTrimRange() const {
+    return settings_ ? settings_->getTrimRange() : AVTimeRange(0, 0);
+}
+
+int64_t Source::getRealDuration() const {
+    return settings_ ? settings_->getRealDuration() : 0;
+}
+
+int64_t Source::getRawPts(int64_t clipTime) const {
+    return settings_ ? settings_->getRawPts(clipTime) : clipTime;
+}
+
+int64_t Source::getRealPts(int64_t rawTime) const {
+    return settings_ ? settings_->getRealPts(rawTime) : rawTime;
+}
+
+void Source::adjustVideoRenderSizeFromCanvasSize(KGL::Extent2D canvas) {
+    const KGL::Extent2D size = raw_.video.size;
+    if (!videoRender_ || size.width == 0 || size.height == 0) return;
+    const int64_t limit = int64_t{canvas.width} * canvas.height * 6 / 5;
+    const KGL::Extent2D out = limitPixels(size, limit);
+    av_log(nullptr, AV_LOG_INFO,
+           "%s adjustVideoRenderSize from %d:%d to %d:%d, canvasSize=%d:%d\n", raw_.path.c_str(),
+           size.width, size.height, out.width, out.height, canvas.width, canvas.height);
+    videoRender_->setVideoOutSize(out);
+}
+
+void Source::setVideoRenderRate(int rate) {
+    if (videoRender_) videoRender_->setVideoOutRate(rate);
+}
+
+void Source::setDecMode(bool soft, int threads) {
+    if (videoRender_) videoRender_->switchDecoder(soft, threads);
+}
+
+void Source::setVolume(double volume) {
+    if (audioRender_) audioRender_->setVolume(static_cast<float>(volume));
+}
+
+void Source::setFadeDur(const AudioFadeAttribute& fade) {
+    if (audioRender_) audioRender_->setFadeDur(fade);
+}
+
+void Source::setAudioOutputAttr(const AVSampleAttributes& format) {
+    if (audioRender_) audioRender_->setAudioSampleAttribute(format);
+}
+
+void Source::setAudioRenderAttr(const SourceAudioRenderAttribute& attribute) {
+    setVolume(attribute.volume);
+    setFadeDur(attribute.fade);
+    setAudioOutputAttr(attribute.format);
+}
+
+}  // namespace duzevuzuve

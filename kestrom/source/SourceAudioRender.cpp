@@ -1,0 +1,112 @@
+#include "kestrom/source/SourceAudioRender.h"
+
+#include <algorithm>
+#include <mutex>
+
+#include "kestrom/core/GainRamp.h"
+
+namespace duzevuzuve {
+namespace {
+
+enum class Fade { kIn, kOut };
+
+// Gains are linear in time: from 0 where a fade-in starts to 1 at its end, and the other way round.
+void fadeTarget(Fade fade, const AVTimeRange& range, int64_t start, SourceAudioRenderTarget& target) {
+    const int64_t end = start + target.getDurationUs();
+    const RampFunction ramp = getRampFunction(target.getFormat().format);
+    if (!ramp || !range.isIntersect(start, end)) return;
+
+    const int64_t rate = target.getFormat().sampleRate;
+    const auto samplesIn = [rate](int64_t us) { return us * rate / AV_TIME_BASE; };
+    const bool in = fade == Fade::kIn;
+    const int64_t silentSide = in ? start - range.getStartUs() : range.getEndUs() - end;
+    const int64_t loudSide = in ? range.getEndUs() - start : end - range.getStartUs();
+
+    const double length = static_cast<double>(range.getDuration());
+    double gain = static_cast<double>(std::max<int64_t>(silentSide, 0)) / length;
+    const double step = 1.0 / std::max<int64_t>(samplesIn(range.getDuration()), 1);
+    const int total = target.getSampleCount();
+    const int count = static_cast<int>(std::min<int64_t>(samplesIn(loudSide), total));
+    ramp(target.getFrameExtentData(), in ? 0 : total - count, count, target.getFormat().channels,
+         in, step, &gain);
+}
+
+}  // namespace
+
+void SourceAudioRender::updateAudioTargetWithFadeAndVolume(const PlayPoint& point,
+                                                           SourceAudioRenderTarget& target) {
+    PlayPoint sourcePoint;
+    target.status = checkStreamStatusOnRenderThread(point, target.getDurationUs(), &sourcePoint);
+    if (target.status != MediaRenderStatus::kRendered) return;
+    updateAudioTarget(point, sourcePoint, target);
+    if (target.status != MediaRenderStatus::kRendered) return;
+
+    std::shared_lock lock(lock_);
+    const float volume = volume_;
+    const AVTimeRange fadeIn = fadeInRange_;
+    const AVTimeRange fadeOut = fadeOutRange_;
+    lock.unlock();
+
+    adjustVolume(volume, target);
+    fadeTarget(Fade::kIn, fadeIn, point.getPtsUs(), target);
+    fadeTarget(Fade::kOut, fadeOut, point.getPtsUs(), target);
+}
+
+void SourceAudioRender::adjustVolume(float volume, SourceAudioRenderTarget& target) {
+    if (volume == 1.0F) {
+        volumeAdjuster_.reset();
+        return;
+    }
+    const AVSampleAttributes& format = target.getFormat();
+    if (!volumeAdjuster_ || !volumeAdjuster_->outputFormat().equal(format)) {
+        volumeAdjuster_ = std::make_shared<VolumeAdjuster>(format, format);
+    }
+    volumeAdjuster_->setVolume(volume);
+    const AVFramePtr adjusted = newAVFrame();
+    if (volumeAdjuster_->push(target.getFrame()) < 0) return;
+    if (volumeAdjuster_->recv(adjusted.get()) < 0) return;
+    av_samples_copy(target.getFrameExtentData(), adjusted->extended_data, 0, 0,
+                    std::min(target.getSampleCount(), adjusted->nb_samples), format.channels,
+                    static_cast<AVSampleFormat>(format.format));
+}
+
+void SourceAudioRender::setVolume(float volume) {
+    std::lock_guard lock(lock_);
+    volume_ = std::max(volume, 0.0F);
+    onUpdateAttributeLocked(AttributeName::kVolume);
+}
+
+void SourceAudioRender::setFadeDur(const AudioFadeAttribute& fade) {
+    std::lock_guard lock(lock_);
+    fade_ = fade;
+    updateFadeRangeLocked();
+}
+
+void SourceAudioRender::setAudioSampleAttribute(const AVSampleAttributes& format) {
+    std::lock_guard lock(lock_);
+    if (format.equal(format_)) return;
+    format_ = format;
+    onUpdateAttributeLocked(AttributeName::kAudioFormat);
+    ++attributeGeneration_;
+}
+
+AVSampleAttributes SourceAudioRender::getAudioSampleAttribute() const {
+    std::shared_lock lock(lock_);
+    return format_;
+}
+
+void SourceAudioRender::onUpdateAttributeLocked(AttributeName name) {
+    if (name == AttributeName::kParentRange) updateFadeRangeLocked();
+}
+
+void SourceAudioRender::updateFadeRangeLocked() {
+    const int64_t start = controller_.getRange().getClippedRange().getStartUs();
+    const int64_t end = controller_.getRange().getClippedRange().getEndUs();
+    const int64_t in = std::clamp<int64_t>(fade_.fadeIn, 0, end - start);
+    const bool open = end == kUnboundedEnd;
+    const int64_t out = open ? 0 : std::clamp<int64_t>(fade_.fadeOut, 0, end - start);
+    fadeInRange_.setRange(start, start + in);
+    fadeOutRange_.setRange(end - out, end);
+}
+
+}  // namespace duzevuzuve

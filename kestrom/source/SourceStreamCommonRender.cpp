@@ -1,0 +1,32 @@
+#include "kestrom/source/SourceStreamCommonRender.h"
+
+#include <mutex>
+
+namespace duzevuzuve {
+
+void SourceStreamCommonRender::setParentRange(const AVLossyTimeRange& range) {
+    std::lock_guard lock(lock_);
+    controller_.setRange(range);
+    onUpdateAttributeLocked(AttributeName::kParentRange);
+}
+
+void SourceStreamCommonRender::seek(const PlayPeriod& period, bool deferred) {
+    using Check = SourceStreamAutoController::Check;
+    std::lock_guard lock(lock_);
+    controller_.checkStatus(deferred ? Check::kOnlyTakePeriod : Check::kFollow, false,
+                            PlayPeriod2PlayPoint(period), 0, nullptr);
+}
+
+void SourceStreamCommonRender::activeStream(bool active, bool onRenderThread) {
+    std::lock_guard lock(lock_);
+    controller_.active(active, onRenderThread);
+}
+
+MediaRenderStatus SourceStreamCommonRender::checkStreamStatusOnRenderThread(
+    const PlayPoint& point, int64_t duration, PlayPoint* sourcePoint) {
+    std::lock_guard lock(lock_);
+    return controller_.checkStatus(SourceStreamAutoController::Check::kFollow, true, point,
+                                   duration, sourcePoint);
+}
+
+}  // namespace duzevuzuve

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <limits>
+#include <utility>
+
+#include "kestrom/core/AVPtr.h"
+#include "kestrom/core/FFmpegUtils.h"
+
+namespace duzevuzuve {
+
+// Of the frames before a seek's target it keeps the last: that is what the target shows until the
+// next frame is due.
+class StashFrameMgr {
+public:
+    // The stream has a frame at this time, so older ones aren't the last. Returns frames dropped.
+    int expect(int64_t pts) {
+        threshold_ = std::max(threshold_, pts - kToleranceUs);
+        if (!frame_ || frame_->pts >= threshold_) return 0;
+        frame_.reset();
+        return 1;
+    }
+    // Takes the frame's contents, unless a later frame is expected. Returns frames dropped.
+    int stash(AVFrame* frame) {
+        const int dropped = frame_ ? 1 : 0;
+        frame_.reset();
+        if (frame->pts < threshold_) return dropped + 1;
+        frame_.reset(avframe_new_move(frame));
+        return dropped;
+    }
+    AVFramePtr take() { return std::exchange(frame_, nullptr); }
+    void reset() { *this = {}; }
+
+private:
+    static constexpr int64_t kToleranceUs = 1000;  // times of packets and frames may be rounded
+
+    AVFramePtr frame_;
+    int64_t threshold_ = std::numeric_limits<int64_t>::min();
+};
+
+}  // namespace duzevuzuve

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <memory>
+
+#include "kestrom/core/AVSampleAttributes.h"
+#include "kestrom/media/AVStreamFilter.h"
+#include "kestrom/media/VoiceParameters.h"
+
+namespace duzevuzuve {
+
+// Keeps the filter that a clip's tone asks for, made anew only when tone or format change.
+class VoiceChangeManager {
+public:
+    void updateFormat(const AVSampleAttributes& format);
+    void updateParameter(const VoiceChangerParameter& tone, bool changePitch);
+    void reset();  // the sound stays as it is
+
+    // Null while there is nothing to change.
+    const std::shared_ptr<AVStreamFilter>& getVoiceChangeFilter() const { return filter_; }
+
+private:
+    bool needChangePitch() const;
+    void createFilter();
+
+    VoiceChangerParameter tone_;
+    bool changePitch_ = false;
+    AVSampleAttributes format_{AV_SAMPLE_FMT_FLTP, 44100, 2};
+    std::shared_ptr<AVStreamFilter> filter_;
+};
+
+}  // namespace duzevuzuve
