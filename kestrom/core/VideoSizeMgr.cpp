@@ -43,7 +43,7 @@ void VideoSizeMgr::updateVideoSize() {
         }
     }
     videoSize_ = limitMinSize(size, 32);
-    av_log(nullptr, AV_LOG_INFO, "videoSize changed to %d-%d", videoSize_.width, videoSize_.height);
+    av_log(nullptr, AV_LOG_INFO, "videoSize changed to %d-%d\n", videoSize_.width, videoSize_.height);
 }
 
 }  // namespace duzevuzuve

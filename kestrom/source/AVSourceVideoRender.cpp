@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/media/VTBDecoder.h"
 
 extern "C" {
 #include <libavutil/time.h>
@@ -96,7 +97,9 @@ bool AVSourceVideoRender::readPacket() {
 
 std::shared_ptr<AVStreamDecoder> AVSourceVideoRender::createHwDecoder(
     const AVStreamParameters& params) {
-    return createSoftDecoder(params);
+    if (postProcessor_.attribute().softDecode) return createSoftDecoder(params);
+    auto decoder = std::make_shared<VTBDecoder>(true);
+    return decoder->open(params) ? decoder : nullptr;
 }
 
 std::shared_ptr<AVStreamDecoder> AVSourceVideoRender::createSoftDecoder(
