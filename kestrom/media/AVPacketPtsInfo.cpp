@@ -85,8 +85,7 @@ int64_t AVPacketPtsInfo::getStreamPtsFromRawPts(int64_t wraps, int64_t raw) cons
     using Axis = AVSourceSettingContext::Axis;
     const int64_t inPass = settings.getRealPtsFromRawPts(raw, Axis::kAbsolute, Axis::kTrimmed);
     const int64_t passes = seek.loopIndex + wraps;
-    return passes == 0 ? inPass
-                       : inPass + passes * settings.getRealTrimRange().getDuration();
+    return passes == 0 ? inPass : inPass + passes * settings.getRealTrimRange().getDuration();
 }
 
 }  // namespace duzevuzuve

@@ -133,7 +133,8 @@ int64_t AVPacketReader::setVariableSpeed(const std::string& curve, int64_t clipT
 
 template <class Change>
 int64_t AVPacketReader::keepMoment(int64_t clipTime, Change&& change) {
-    const int64_t raw = getContext().getRawPtsFromRealPts(clipTime, Axis::kTrimmed, Axis::kAbsolute);
+    const int64_t raw =
+        getContext().getRawPtsFromRealPts(clipTime, Axis::kTrimmed, Axis::kAbsolute);
     change();
     return getContext().getRealPtsFromRawPts(raw, Axis::kAbsolute, Axis::kTrimmed);
 }

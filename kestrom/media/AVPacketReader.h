@@ -92,8 +92,8 @@ private:
     AVSourceSettingContext getContext() const;
 
     std::atomic<int> settingGeneration_{0};
-    AVSourceSettingContext context_;  // under settingLock_
-    int64_t duration_ = 0;            // us
+    AVSourceSettingContext context_;         // under settingLock_
+    int64_t duration_ = 0;                   // us
     std::map<AVMediaType, Stream> streams_;  // fixed once the file is open
 };
 

@@ -51,7 +51,7 @@ bool AVStreamMuxer::prepare(const std::vector<AVStreamParameters>& streams,
     const char* format = formatName_.empty() ? nullptr : formatName_.c_str();
     const int status = avformat_alloc_output_context2(&context, nullptr, format, path_.c_str());
     if (status < 0) {
-        av_log(nullptr, AV_LOG_ERROR, "%s prepare error: %s", path_.c_str(),
+        av_log(nullptr, AV_LOG_ERROR, "%s prepare error: %s\n", path_.c_str(),
                avErrorString(status).c_str());
         return false;
     }
@@ -59,7 +59,7 @@ bool AVStreamMuxer::prepare(const std::vector<AVStreamParameters>& streams,
     error_ = 0;
     for (size_t i = 0; i < streams.size(); ++i) {
         if (addStream(streams[i], bsfs[i])) continue;
-        av_log(nullptr, AV_LOG_ERROR, "%s prepare error: init_streams error", path_.c_str());
+        av_log(nullptr, AV_LOG_ERROR, "%s prepare error: init_streams error\n", path_.c_str());
         close();
         return false;
     }
@@ -116,14 +116,14 @@ bool AVStreamMuxer::start() {
     if (!(context_->oformat->flags & AVFMT_NOFILE)) {
         status = avio_open2(&context_->pb, path_.c_str(), AVIO_FLAG_WRITE, nullptr, nullptr);
         if (status < 0)
-            av_log(nullptr, AV_LOG_ERROR, "%s open error: %s", path_.c_str(),
+            av_log(nullptr, AV_LOG_ERROR, "%s open error: %s\n", path_.c_str(),
                    avErrorString(status).c_str());
     }
     if (status >= 0) {
         status = avformat_write_header(context_.get(), &options);
         if (status < 0)
             av_log(nullptr, AV_LOG_ERROR,
-                   "Could not write header(incorrect codec parameters ?): %s",
+                   "Could not write header(incorrect codec parameters ?): %s\n",
                    avErrorString(status).c_str());
     }
     av_dict_free(&options);
@@ -131,7 +131,7 @@ bool AVStreamMuxer::start() {
         close();
         return false;
     }
-    av_log(nullptr, AV_LOG_INFO, "start muxer %s", path_.c_str());
+    av_log(nullptr, AV_LOG_INFO, "start muxer %s\n", path_.c_str());
     started_ = true;
     return true;
 }
@@ -220,7 +220,7 @@ int AVStreamMuxer::close() {
         const int status = avio_closep(&context_->pb);
         if (status < 0) fail(status);
     }
-    if (started_) av_log(nullptr, AV_LOG_INFO, "close muxer %s", path_.c_str());
+    if (started_) av_log(nullptr, AV_LOG_INFO, "close muxer %s\n", path_.c_str());
     context_.reset();
     started_ = false;
     return error_;

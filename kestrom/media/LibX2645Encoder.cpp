@@ -39,7 +39,8 @@ bool LibX2645Encoder::init_avctx(AVCodecContext* context, const EncSetting& sett
     const bool x264or5 = codec == AV_CODEC_ID_H264 || codec == AV_CODEC_ID_HEVC;
     AVDictionary** options = &streamPar_.options;
 
-    if (video.forceIdr) av_dict_set_int(options, "forced-idr", 1, 0);
+    forceIdr_ = video.forceIdr;
+    if (forceIdr_) av_dict_set_int(options, "forced-idr", 1, 0);
     if (x264or5) {
         const char* plainest = codec == AV_CODEC_ID_HEVC ? "main" : "baseline";
         const char* needed = profileOfFormat(codec, context->pix_fmt);
@@ -66,6 +67,8 @@ bool LibX2645Encoder::init_avctx(AVCodecContext* context, const EncSetting& sett
 
     if (x264or5) {
         setRateControl(video);
+        if (codec == AV_CODEC_ID_HEVC)  // it logs past FFmpeg
+            av_dict_set(options, "x265-params", "log-level=error", AV_DICT_DONT_OVERWRITE);
     } else if (codec == AV_CODEC_ID_MPEG4) {
         context->time_base = {1, 65535};  // the finest that its header can hold
     } else if (codec == AV_CODEC_ID_MPEG2VIDEO || codec == AV_CODEC_ID_RV20) {
@@ -78,6 +81,13 @@ bool LibX2645Encoder::init_avctx(AVCodecContext* context, const EncSetting& sett
            context->width, context->height, context->gop_size, threads ? threads->value : "auto",
            (long long)streamPar_.codecpar->bit_rate, (long long)context->bit_rate);
     return true;
+}
+
+int LibX2645Encoder::send(AVFrame* frame) {
+    // A decoded frame still says what it was in its own file; the encoder would take it for an
+    // order.
+    if (frame && !forceIdr_) frame->pict_type = AV_PICTURE_TYPE_NONE;
+    return FFmpegCommonEncoder::send(frame);
 }
 
 void LibX2645Encoder::setRateControl(const VideoEncSetting& setting) {

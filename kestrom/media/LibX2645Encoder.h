@@ -9,9 +9,12 @@ class LibX2645Encoder : public FFmpegCommonEncoder {
 protected:
     AVCodec* find_avcodec(const EncSetting& setting) override;
     bool init_avctx(AVCodecContext* context, const EncSetting& setting) override;
+    int send(AVFrame* frame) override;
 
 private:
     void setRateControl(const VideoEncSetting& setting);
+
+    bool forceIdr_ = false;
 };
 
 }  // namespace duzevuzuve

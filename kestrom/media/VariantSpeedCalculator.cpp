@@ -122,8 +122,7 @@ void VariantSpeedCalculator::buildRanges() {
             addRamp(from, to);
         }
     }
-    ranges_.emplace_back(points.size() > 1 ? points.back().rawUs : 0, kOpen, 1.0F,
-                         nextRealStart());
+    ranges_.emplace_back(points.size() > 1 ? points.back().rawUs : 0, kOpen, 1.0F, nextRealStart());
 }
 
 void VariantSpeedCalculator::addRamp(const VariantSpeedAdjustPoint& from,
@@ -139,8 +138,7 @@ void VariantSpeedCalculator::addRamp(const VariantSpeedAdjustPoint& from,
     int64_t start = from.rawUs;
     for (int64_t k = 0; k < steps; ++k) {
         const float x = static_cast<float>(k) * width + width / 2 - 0.5F;
-        const float s =
-            std::abs(static_cast<float>(std::sin(x * std::numbers::pi) * 0.5 + 0.5));
+        const float s = std::abs(static_cast<float>(std::sin(x * std::numbers::pi) * 0.5 + 0.5));
         const float speed = s * (last - first) + first;
         int64_t end = to.rawUs;
         if (k + 1 < steps) {

@@ -8,7 +8,8 @@ namespace duzevuzuve {
 
 // A point of a speed curve: where it lies in the media, and the speeds arriving at and leaving it.
 struct VariantSpeedAdjustPoint {
-    VariantSpeedAdjustPoint(int64_t rawUs, float speed) : VariantSpeedAdjustPoint(rawUs, speed, speed) {}
+    VariantSpeedAdjustPoint(int64_t rawUs, float speed)
+        : VariantSpeedAdjustPoint(rawUs, speed, speed) {}
     VariantSpeedAdjustPoint(int64_t rawUs, float inSpeed, float outSpeed)
         : rawUs(rawUs), inSpeed(inSpeed), outSpeed(outSpeed) {}
 

@@ -1,0 +1,85 @@
+#pragma once
+
+#include <chrono>
+#include <condition_variable>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "kestrom/core/EventReporter.h"
+
+// Remembers every event and lets a test wait for one.
+class EventLog : public duzevuzuve::EventReporter {
+public:
+    using EventReporter::reportEvent;
+    void reportEvent(const std::string& key, const std::string& value) override {
+        std::lock_guard lock(mutex_);
+        events_.emplace_back(key, value);
+        changed_.notify_all();
+    }
+    void reportTwoArgEvent(int type, int64_t first, int64_t second) override {
+        std::lock_guard lock(mutex_);
+        numbers_.push_back({type, first, second});
+        changed_.notify_all();
+    }
+
+    bool waitFor(const std::string& key, const std::string& value, int times = 1,
+                 int seconds = 10) {
+        std::unique_lock lock(mutex_);
+        return changed_.wait_for(lock, std::chrono::seconds(seconds), [&] {
+            int found = 0;
+            for (const auto& event : events_) found += event == std::pair(key, value);
+            return found >= times;
+        });
+    }
+    // Until ("error", anything) or ("notify", "AVMuxerEnd"): the last word of an export.
+    std::string waitForEnd(int seconds = 60) {
+        std::unique_lock lock(mutex_);
+        std::string end;
+        changed_.wait_for(lock, std::chrono::seconds(seconds), [&] {
+            for (const auto& [key, value] : events_)
+                if (key == "error" || value == "AVMuxerEnd") end = value;
+            return !end.empty();
+        });
+        return end;
+    }
+    std::vector<std::string> values(const std::string& key) const {
+        std::lock_guard lock(mutex_);
+        std::vector<std::string> found;
+        for (const auto& event : events_)
+            if (event.first == key) found.push_back(event.second);
+        return found;
+    }
+
+    struct Numbers {
+        int type;
+        int64_t first;
+        int64_t second;
+    };
+    std::vector<Numbers> numbers(int type) const {
+        std::lock_guard lock(mutex_);
+        std::vector<Numbers> found;
+        for (const Numbers& event : numbers_)
+            if (event.type == type) found.push_back(event);
+        return found;
+    }
+    bool waitForNumbers(int type, int64_t first, int seconds = 10) {
+        std::unique_lock lock(mutex_);
+        return changed_.wait_for(lock, std::chrono::seconds(seconds), [&] {
+            for (const Numbers& event : numbers_)
+                if (event.type == type && event.first == first) return true;
+            return false;
+        });
+    }
+    void clear() {
+        std::lock_guard lock(mutex_);
+        events_.clear();
+        numbers_.clear();
+    }
+
+private:
+    mutable std::mutex mutex_;
+    std::condition_variable changed_;
+    std::vector<std::pair<std::string, std::string>> events_;
+    std::vector<Numbers> numbers_;
+};
