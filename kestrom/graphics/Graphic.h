@@ -23,7 +23,6 @@ class PIPBlendModePainter;
 class PanelMeshManager;
 class ReLayoutAlphaPainter;
 class StandardPainter;
-class TextureLoadingThread;
 class YUV420PMediaPainter;
 class Yuv420PMediaConverter;
 enum class MediaTexFormat : int;
@@ -35,8 +34,7 @@ class Graphic {
 public:
     virtual ~Graphic();
 
-    // loadTextures: also start a thread that uploads pictures ahead of time, where the GPU can.
-    bool attachSurface(const std::shared_ptr<KGL::Surface>& surface, bool loadTextures);
+    bool attachSurface(const std::shared_ptr<KGL::Surface>& surface);
     void detachSurface();
     void setSurfaceSize(KGL::Extent2D size);
     KGL::Extent2D getSurfaceSize() const;
@@ -82,7 +80,6 @@ public:
     Yuv420PMediaConverter* getyuv420Converter(uint32_t width, uint32_t height);
 
     KGLGraphic* getKGLGraphic() const { return graphic_.get(); }
-    TextureLoadingThread* getTextureLoader() const { return textureLoader_.get(); }
 
     // What another room keeps for each graphic, such as a template engine's materials: made from
     // the context on first use, dropped with it.
@@ -99,7 +96,6 @@ private:
 
     std::shared_ptr<KGLGraphic> graphic_;
     std::map<std::type_index, std::shared_ptr<void>> extensions_;
-    std::shared_ptr<TextureLoadingThread> textureLoader_;
     std::shared_ptr<Yuv420PMediaConverter> yuvConverter_;
     std::map<std::pair<std::type_index, int>, std::shared_ptr<KGLBasicDrawer>> painters_;
     std::shared_ptr<PanelMeshManager> panelMeshes_;

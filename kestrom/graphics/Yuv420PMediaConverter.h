@@ -1,6 +1,8 @@
 #pragma once
 
+#include <map>
 #include <memory>
+#include <vector>
 
 #include "kestrom/core/AVPtr.h"
 #include "kestrom/graphics/KGLGraphic.h"
@@ -11,15 +13,13 @@ namespace duzevuzuve {
 class PanelMeshManager;
 class StandardPainter;
 
-// Brings rendered frames back from the GPU in the layout that an encoder takes: the GPU converts
-// and packs them, so that what is read are the finished planes. Colours become BT.601, limited
-// range.
+// Brings rendered frames back from the GPU as an encoder takes them, upright and in BT.601 colours
+// of limited range.
 class Yuv420PMediaConverter {
 public:
     // The width must be a multiple of 8, the height of 4, both at most 4096.
     Yuv420PMediaConverter(std::shared_ptr<StandardPainter> painter,
                           std::shared_ptr<PanelMeshManager> meshes, KGL::Extent2D outSize);
-    ~Yuv420PMediaConverter();
 
     KGL::Extent2D getOutSize() const { return outSize_; }
 
@@ -32,13 +32,24 @@ public:
     std::shared_ptr<platform::PixelBuffer> getRGBAPixelBuffer(KGLRenderTarget* source);
 
 private:
+    struct FreePool {
+        void operator()(AVBufferPool* pool) const { av_buffer_pool_uninit(&pool); }
+    };
+
+    const uint8_t* readPixels(KGLRenderTarget* source);
+    AVFramePtr newFrame(AVPixelFormat format);
+    std::shared_ptr<platform::PixelBuffer> newPixelBuffer(bool rgba);
+
     std::shared_ptr<StandardPainter> painter_;
     std::shared_ptr<PanelMeshManager> meshes_;
-    KGL::Extent2D outSize_;
+    const KGL::Extent2D outSize_;
+    std::shared_ptr<KGLRenderTarget> scaled_;
+    std::vector<uint8_t> pixels_;  // RGBA, bottom row first
+    std::map<AVPixelFormat, std::unique_ptr<AVBufferPool, FreePool>> framePools_;
+    std::map<bool, std::unique_ptr<platform::PixelBufferPool>> pixelBufferPools_;
 };
 
-// Buffers for frames on their way to a hardware encoder: BGRA, or NV12 in video range. Null when
-// the size is empty.
+// Buffers for frames on their way to a hardware encoder: BGRA, or NV12 in video range.
 std::unique_ptr<platform::PixelBufferPool> createPixelBufferPool(KGL::Extent2D size, bool rgba);
 
 }  // namespace duzevuzuve

@@ -1,0 +1,51 @@
+#include "kestrom/app/UxLiveWindow.h"
+
+#include "kestrom/core/FFmpeg.h"
+
+UxLiveWindow::UxLiveWindow() {
+    av_log(nullptr, AV_LOG_INFO, "screen scale %f\n", layer()->scale());
+}
+
+UxLiveWindow::~UxLiveWindow() {
+    willLeaveWindow();
+}
+
+void UxLiveWindow::setScaleFactor(double pixelsPerPoint) {
+    layer()->setScale(pixelsPerPoint);
+    didResize();
+}
+
+void UxLiveWindow::didEnterWindow() {
+    moveToWindow_ = true;
+    updateLiveWindowSetting();
+}
+
+void UxLiveWindow::willLeaveWindow() {
+    moveToWindow_ = false;
+    updateLiveWindowSetting();
+}
+
+void UxLiveWindow::didResize() {
+    holder_.surfaceSizeChanged(getDisplayWidth(), getDisplayHeight());
+}
+
+void UxLiveWindow::applicationDidBecomeActive() {
+    applicationActive_ = true;
+    updateLiveWindowSetting();
+}
+
+void UxLiveWindow::applicationWillResignActive() {
+    applicationActive_ = false;
+    updateLiveWindowSetting();
+}
+
+void UxLiveWindow::updateLiveWindowSetting() {
+    const bool usable = moveToWindow_ && applicationActive_;
+    if (usable == layerInUse_) return;
+    layerInUse_ = usable;
+    if (usable) {
+        holder_.surfaceCreated(layer());
+    } else {
+        holder_.surfaceDestroyed();
+    }
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "kestrom/core/Export.h"
+#include "kestrom/graphics/LiveWindow.h"
+#include "platform/View.h"
+
+// The view that shows the preview. The engine may draw into its layer exactly while the view is in
+// a window and the app is active. Main thread only.
+class KESTROM_API UxLiveWindow : public platform::View {
+public:
+    UxLiveWindow();
+    ~UxLiveWindow() override;
+
+    // The end of what timelines connect to.
+    duzevuzuve::LiveWindowHolder& getNdk() { return holder_; }
+    // Lets go of the live window; the view shows its last picture from then on.
+    void manualRelease() { holder_.release(); }
+
+    int getDisplayWidth() const { return layer()->pixelWidth(); }
+    int getDisplayHeight() const { return layer()->pixelHeight(); }
+    void setScaleFactor(double pixelsPerPoint);
+
+private:
+    void didEnterWindow() override;
+    void willLeaveWindow() override;
+    void didResize() override;
+    void applicationDidBecomeActive() override;
+    void applicationWillResignActive() override;
+
+    void updateLiveWindowSetting();
+
+    duzevuzuve::LiveWindowHolder holder_;
+    bool moveToWindow_ = false;
+    bool applicationActive_ = isApplicationActive();
+    bool layerInUse_ = false;
+};

@@ -1,0 +1,176 @@
+#include "kestrom/graphics/Graphic.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "kestrom/core/EventReporter.h"
+#include "kestrom/core/FFmpeg.h"
+#include "kestrom/core/SizeUtils.h"
+#include "kestrom/graphics/DualBlur.h"
+#include "kestrom/graphics/MaskShapeFromSDFPainter.h"
+#include "kestrom/graphics/MaskShapePainter.h"
+#include "kestrom/graphics/MaskingBlendPainter.h"
+#include "kestrom/graphics/MeshManager.h"
+#include "kestrom/graphics/MeshShapePainter.h"
+#include "kestrom/graphics/PIPBlendModePainter.h"
+#include "kestrom/graphics/ReLayoutAlphaPainter.h"
+#include "kestrom/graphics/StandardPainter.h"
+#include "kestrom/graphics/Yuv420PMediaConverter.h"
+#include "kestrom/graphics/YuvMediaPainter.h"
+#include "kestrom/kgl/Log.h"
+
+namespace duzevuzuve {
+
+Graphic::~Graphic() {
+    Graphic::destroyGraphicResource();
+    av_log(nullptr, AV_LOG_INFO, "%s\n", "~Graphic");
+}
+
+bool Graphic::attachSurface(const std::shared_ptr<KGL::Surface>& surface) {
+    if (!graphic_) graphic_ = std::make_shared<KGLGraphic>();
+    return graphic_->attachSurface(surface);
+}
+
+void Graphic::detachSurface() {
+    destroyGraphicResource();
+}
+
+void Graphic::setSurfaceSize(KGL::Extent2D size) {
+    if (graphic_) graphic_->updateSurfaceSize(size);
+}
+
+KGL::Extent2D Graphic::getSurfaceSize() const {
+    return graphic_ ? graphic_->getSurfaceSize() : KGL::Extent2D{};
+}
+
+void Graphic::present() {
+    graphic_->present();
+}
+
+void Graphic::destroyGraphicResource() {
+    yuvConverter_ = nullptr;
+    painters_.clear();
+    panelMeshes_ = nullptr;
+    cacheTargets_.clear();
+    targets_ = {};
+    currentTarget_ = 0;
+    extensions_.clear();
+    if (graphic_) graphic_->detachSurface();
+    graphic_ = nullptr;
+}
+
+bool Graphic::setCanvasSize(KGL::Extent2D size) {
+    if (size == canvasSize_) return false;
+    canvasSize_ = size;
+    canvasAspect_ = getSizeRatio(size, 0);
+    cacheTargets_.clear();
+    targets_ = {};
+    return true;
+}
+
+KGLRenderTarget* Graphic::getCurrentTarget() {
+    auto& target = targets_[currentTarget_];
+    if (!target) target = graphic_->createRenderTarget(canvasSize_);
+    return target.get();
+}
+
+std::shared_ptr<KGLRenderTarget> Graphic::getCacheTarget() {
+    for (const auto& target : cacheTargets_) {
+        if (target.use_count() == 1) return target;
+    }
+    cacheTargets_.push_back(graphic_->createRenderTarget(canvasSize_));
+    const int count = int(cacheTargets_.size());
+    av_log(nullptr, AV_LOG_INFO, "targetCaches.size = %d\n", count);
+    if (count > 6) reportGlobalEvent("gpucachetarget", std::to_string(count));
+    return cacheTargets_.back();
+}
+
+std::shared_ptr<KGLRenderTarget> Graphic::createFixAspectTarget(float aspect) {
+    const float height = std::sqrt(float(canvasSize_.width) * canvasSize_.height / aspect);
+    auto evenSide = [](double side) {
+        const auto whole = uint32_t(side);
+        return std::max(whole + whole % 2, 4u);
+    };
+    return graphic_->createRenderTarget({evenSide(double(aspect) * height), evenSide(height)});
+}
+
+template <class Painter, class... Arguments>
+std::shared_ptr<Painter> Graphic::painter(int key, Arguments... arguments) {
+    auto& painter = painters_[{typeid(Painter), key}];
+    if (!painter) painter = std::make_shared<Painter>(arguments...);
+    return std::static_pointer_cast<Painter>(painter);
+}
+
+StandardPainter* Graphic::getStandardPainter() {
+    return obtainStandardPainter().get();
+}
+
+std::shared_ptr<StandardPainter> Graphic::obtainStandardPainter() {
+    return painter<StandardPainter>(0);
+}
+
+NV12MediaPainter* Graphic::getNv12Painter(bool hlg, MediaTexFormat format) {
+    return painter<NV12MediaPainter>(2 * int(format) + hlg, hlg, format).get();
+}
+
+YUV420PMediaPainter* Graphic::getYuv420Painter(bool hlg, MediaTexFormat format) {
+    return painter<YUV420PMediaPainter>(2 * int(format) + hlg, hlg, format).get();
+}
+
+ReLayoutAlphaPainter* Graphic::getReLayoutAlphaPainter() {
+    return painter<ReLayoutAlphaPainter>(0).get();
+}
+
+DualBlurPainter* Graphic::getDualBlurPainter() {
+    return painter<DualBlurPainter>(0).get();
+}
+
+PIPBlendModePainter* Graphic::getPIPBlendModePainter() {
+    return painter<PIPBlendModePainter>(0).get();
+}
+
+MeshShapePainter* Graphic::getMeshShape2DPainter() {
+    return painter<MeshShapePainter>(0, true, false).get();
+}
+
+MaskingBlendPainter* Graphic::getMaskingBlendPainter() {
+    return painter<MaskingBlendPainter>(0).get();
+}
+
+MaskShapePainter* Graphic::getMaskShapePainter() {
+    return painter<MaskShapePainter>(0).get();
+}
+
+MaskShapeFromSDFPainter* Graphic::getMaskShapeFromSDFPainter() {
+    return painter<MaskShapeFromSDFPainter>(0).get();
+}
+
+KGLVertexBuffer* Graphic::getStandardVertexBuffer(VideoOrientation orientation, bool flag1,
+                                                  bool flag2, bool flag3, bool flag4) {
+    return obtainStandardPanelMesh()->getVertexBuffer(orientation, flag1, flag2, flag3, flag4);
+}
+
+KGLVertexBuffer* Graphic::getStandardVertexBuffer(bool flag3, bool flag4) {
+    return obtainStandardPanelMesh()->getVertexBuffer(flag3, flag4);
+}
+
+std::shared_ptr<PanelMeshManager> Graphic::obtainStandardPanelMesh() {
+    if (!panelMeshes_) panelMeshes_ = std::make_shared<PanelMeshManager>();
+    return panelMeshes_;
+}
+
+Yuv420PMediaConverter* Graphic::getyuv420Converter(uint32_t width, uint32_t height) {
+    const KGL::Extent2D size{width, height};
+    if (!yuvConverter_ || yuvConverter_->getOutSize() != size) {
+        yuvConverter_ = std::make_shared<Yuv420PMediaConverter>(obtainStandardPainter(),
+                                                                obtainStandardPanelMesh(), size);
+    }
+    return yuvConverter_.get();
+}
+
+}  // namespace duzevuzuve
+
+void initKGLEnv() {
+    KGL::Log::kgl_log_set_callback(av_vlog);
+    KGL::Log::kgl_event_set_callback(duzevuzuve::reportGlobalEventForKGL);
+}

@@ -1,0 +1,50 @@
+#include "kestrom/graphics/TargetStores.h"
+
+#include <cmath>
+
+#include "kestrom/core/SizeUtils.h"
+
+namespace duzevuzuve {
+
+std::shared_ptr<KGLRenderTarget> FixAspectTargetStore::getTarget(Graphic* graphic, float aspect) {
+    if (std::abs(aspect - aspect_) > 0.001f || graphic->getCanvasSize() != canvasSize_) {
+        aspect_ = aspect;
+        canvasSize_ = graphic->getCanvasSize();
+        target_ = nullptr;
+    }
+    if (aspect_ > 10 || aspect_ < 0.1f) return graphic->getCacheTarget();
+    if (!target_) target_ = graphic->createFixAspectTarget(aspect);
+    return target_;
+}
+
+std::shared_ptr<KGLRenderTarget> BackupTargetStore::getTarget(Graphic* graphic,
+                                                              const KGLRenderTarget* like) {
+    if (like->size == graphic->getCanvasSize()) {
+        target_ = nullptr;
+        return graphic->getCacheTarget();
+    }
+    if (!target_ || target_->size != like->size) {
+        target_ = graphic->getKGLGraphic()->createRenderTarget(like->size);
+    }
+    return target_;
+}
+
+bool AutoScaleTargetStore::refreshSize(Graphic* graphic, KGL::Extent2D size) {
+    if (size == size_ && graphic->getCanvasSize() == canvasSize_) return false;
+    size_ = size;
+    canvasSize_ = graphic->getCanvasSize();
+    target_ = nullptr;
+    return true;
+}
+
+KGLRenderTarget* AutoScaleTargetStore::getTarget(Graphic* graphic, KGL::Extent2D size) {
+    refreshSize(graphic, size);
+    if (!target_) {
+        const int64_t canvasPixels = int64_t(canvasSize_.width) * canvasSize_.height;
+        target_ =
+            graphic->getKGLGraphic()->createRenderTarget(limitPixels(size, canvasPixels * 6 / 5));
+    }
+    return target_.get();
+}
+
+}  // namespace duzevuzuve
