@@ -61,6 +61,11 @@ void KGLGraphic::present() {
     renderContext_->Present();
 }
 
+bool KGLGraphic::isSoftware() const {
+    const std::string& device = renderSystem_->GetRendererInfo().deviceName;
+    return device.starts_with("llvmpipe") || device.starts_with("softpipe");
+}
+
 KGLGraphic* KGLGraphic::getThreadLocalGraphic() {
     return tlGraphic;
 }

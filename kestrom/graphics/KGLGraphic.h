@@ -34,6 +34,9 @@ public:
     KGL::Extent2D getSurfaceSize() const { return surfaceSize_; }
     void present();
 
+    // The driver draws with the CPU: what the CPU can do without drawing is then many times faster.
+    bool isSoftware() const;
+
     static KGLGraphic* getThreadLocalGraphic();
     static bool attachCurrentThread(KGLGraphic* graphic);
 

@@ -1,0 +1,139 @@
+#include "kestrom/graphics/FullFramePainter.h"
+#include "kestrom/graphics/PosUvVertex.h"
+#include "kestrom/graphics/StandardPainter.h"
+#include "tests/graphics/OffScreen.h"
+
+using namespace duzevuzuve;
+
+namespace {
+
+// Shows the sum of two textures times a factor.
+class SumPainter : public FullFramePainter {
+public:
+    SumPainter()
+        : FullFramePainter(R"(
+precision highp float;
+uniform sampler2D first;
+uniform sampler2D second;
+uniform float factor;
+varying vec2 uv;
+void main() { gl_FragColor = (texture2D(first, uv) + texture2D(second, uv)) * factor; }
+)") {
+        uniforms_.addUniformValue("first", &first_);
+        uniforms_.addUniformValue("second", &second_);
+        uniforms_.addUniformValue("factor", &factor);
+        uniforms_.addUniformValue("unknown", &factor);
+    }
+
+    UniformFloat factor = 1.f;
+
+private:
+    UniformSampler first_ = 0;
+    UniformSampler second_ = 1;
+};
+
+class TextureCallback : public KGLDrawCallback {
+public:
+    explicit TextureCallback(KGLTexture* texture) : texture_(texture) {}
+
+    void bindTextures(KGL::CommandBuffer* commands, KGLShaderProgram*, int firstSlot,
+                      bool bind) override {
+        if (bind) commands->SetResource(*texture_->texture, firstSlot, KGL::BindFlags::Sampled);
+    }
+    void setUniforms(KGL::CommandBuffer* commands, KGLShaderProgram* program) override {
+        const float half = 0.5f;
+        commands->SetUniform(program->FindUniformLocation("factor"), KGL::UniformType::Float1,
+                             &half, sizeof half);
+    }
+
+private:
+    KGLTexture* texture_;
+};
+
+}  // namespace
+
+class DrawerTest : public OffScreen {
+protected:
+    int redOf(KGLRenderTarget* target) {
+        return int(std::lround(gpu()->captureColor(target, 0.5f, 0.5f).r * 255));
+    }
+};
+
+TEST_F(DrawerTest, CallbackFollowsTheTexturesAndYieldsToExtraUniforms) {
+    auto first = gpu()->createSolidColorTexture(int(0xFF280000), false);
+    auto second = gpu()->createSolidColorTexture(int(0xFF500000), false);
+    auto target = gpu()->createRenderTarget({8, 8});
+    SumPainter painter;
+    TextureCallback callback(second.get());
+    KGLDrawData data{.vertexBuffer = graphic.getStandardVertexBuffer(),
+                     .textures = {first.get()},
+                     .callback = &callback};
+
+    painter.draw(data, target.get(), nullptr, 0);
+    EXPECT_EQ(redOf(target.get()), (0x28 + 0x50) / 2);
+
+    UniformVariableArray uniforms;
+    UniformFloat twice = 2.f;
+    uniforms.addUniformValue("factor", &twice);
+    data.uniforms = &uniforms;
+    painter.draw(data, target.get(), nullptr, 0);
+    EXPECT_EQ(redOf(target.get()), (0x28 + 0x50) * 2);
+}
+
+TEST_F(DrawerTest, RenderStateInTheDrawDataPicksThePipeline) {
+    auto color = gpu()->createSolidColorTexture(Eigen::Vector4f(1, 1, 1, 1));
+    auto target = gpu()->createRenderTarget({8, 8});
+    gpu()->clearRenderTargetColor(target.get(), {0, 0, 0, 0});
+
+    KGLRenderState greenOnly;
+    greenOnly.blend.colorMask = {false, true, false, false};
+    KGLDrawData data{.vertexBuffer = graphic.getStandardVertexBuffer(),
+                     .textures = {color.get()},
+                     .renderState = &greenOnly};
+    graphic.getStandardPainter()->draw(data, target.get(), nullptr, 0);
+    EXPECT_EQ(gpu()->captureColor(target.get(), 0, 0), (KGL::Color<float, 4>{0, 1, 0, 0}));
+}
+
+TEST_F(DrawerTest, BrokenShaderSkipsTheDraw) {
+    FullFramePainter broken("void main() { gl_FragColor = nothing; }");
+    auto target = gpu()->createRenderTarget({8, 8});
+    gpu()->clearRenderTargetColor(target.get(), {1, 0, 0, 1});
+    broken.draw(graphic.getStandardVertexBuffer(), nullptr, target.get(), nullptr, 0);
+    EXPECT_FALSE(broken.inited());
+    EXPECT_EQ(redOf(target.get()), 255);
+}
+
+TEST_F(DrawerTest, ProgramsRemember) {
+    auto program =
+        gpu()->createShaderProgram({.vertexShader = bypass_vertex_shader,
+                                    .fragmentShader = "void main() { gl_FragColor = vec4(1.0); }",
+                                    .vertexFormat = PosUvVertex::getVertexFormat()});
+    ASSERT_TRUE(program);
+    EXPECT_EQ(program->FindUniformLocation("missing"), -1);
+    EXPECT_EQ(program->getPSO(-1), nullptr);
+    EXPECT_EQ(program->getPSO(1), nullptr);
+    EXPECT_EQ(program->getPSO(KGLRenderState{}), program->getPSO(0));
+
+    KGLRenderState other;
+    other.blend.blendEnabled = true;
+    KGLPipeLineState* added = program->getPSO(other);
+    EXPECT_EQ(program->getPSO(other), added);
+    EXPECT_EQ(program->getPSO(1), added);
+}
+
+TEST_F(DrawerTest, SolidColorsComeInEitherOrder) {
+    auto target = gpu()->createRenderTarget({8, 8});
+    auto shown = [&](const std::shared_ptr<KGLTexture>& texture) {
+        graphic.getStandardPainter()->resetUniforms();
+        graphic.getStandardPainter()->draw(graphic.getStandardVertexBuffer(), texture.get(),
+                                           target.get(), nullptr, 0);
+        const auto c = gpu()->captureColor(target.get(), 1.5f, -0.2f);
+        return Eigen::Vector4i(
+            (Eigen::Vector4f(c.r, c.g, c.b, c.a) * 255).array().round().matrix().cast<int>());
+    };
+    const int argb = int(0x80FF1000);
+    EXPECT_EQ(shown(gpu()->createSolidColorTexture(argb, false)), Eigen::Vector4i(255, 16, 0, 128));
+    EXPECT_EQ(shown(gpu()->createSolidColorTexture(argb, true)), Eigen::Vector4i(0, 16, 255, 128));
+    EXPECT_EQ(shown(gpu()->createSolidColorTexture(Eigen::Vector4f(2, 0.5f, 0, 1))),
+              Eigen::Vector4i(255, 127, 0, 255));
+}
