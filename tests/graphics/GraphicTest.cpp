@@ -88,6 +88,7 @@ TEST(GraphicOnALayer, ResizingLeaksNothing) {
     });
 
     auto layer = std::make_shared<platform::Layer>();
+    layer->setSize({120, 80});
     auto surface = std::make_shared<CustomSurface>("window");
     surface->setPlatformWindow(0, layer);
     surface->changePlatformSize(0, {120, 80});
@@ -103,6 +104,7 @@ TEST(GraphicOnALayer, ResizingLeaksNothing) {
     size_t textures = 0;
     for (uint32_t i = 0; i < 1000; ++i) {
         const KGL::Extent2D size{120 + i % 50, 80 + i % 7};
+        layer->setSize({double(size.width), double(size.height)});
         graphic.setSurfaceSize(size);
         painter->resetUniforms();
         painter->draw(graphic.getStandardVertexBuffer(), picture.get(), graphic.getCurrentTarget(),
