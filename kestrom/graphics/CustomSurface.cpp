@@ -89,7 +89,7 @@ void CustomSurface::setContentSize(KGL::Extent2D size) {
     contentSize_ = size;
 }
 
-void* CustomSurface::GetNativeHandle() const {
+platform::Layer* CustomSurface::GetNativeHandle() const {
     std::lock_guard lock(mutex_);
     return usingWindow_.get();
 }

@@ -41,7 +41,7 @@ public:
     bool hasWindow() const;
     void setContentSize(KGL::Extent2D size);
 
-    void* GetNativeHandle() const override;
+    platform::Layer* GetNativeHandle() const override;
     KGL::Extent2D GetContentSize() const override;
     bool AdaptForVideoMode(KGL::VideoModeDescriptor&) override { return true; }
     std::unique_ptr<KGL::Display> FindResidentDisplay() const override {
