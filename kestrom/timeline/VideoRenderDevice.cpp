@@ -48,7 +48,7 @@ void VideoRenderDevice::threadLoopInternal() {
 
 bool VideoRenderDevice::installGraphics() {
     graphic_ = std::make_shared<Graphic>();
-    if (graphic_->attachSurface(surface_, false)) {
+    if (graphic_->attachSurface(surface_)) {
         surface_->setContentSize(graphic_->getSurfaceSize());
         return true;
     }
