@@ -1,0 +1,55 @@
+# Targets for everything the engine stands on. What a recipe builds (deps/NAME) is found through
+# deps/prefix; what Debian packages, through pkg-config.
+find_package(PkgConfig REQUIRED)
+find_package(Threads REQUIRED)
+
+function(recipe_prefix name result)
+  execute_process(COMMAND ${CMAKE_SOURCE_DIR}/deps/prefix ${name}
+                  OUTPUT_VARIABLE prefix OUTPUT_STRIP_TRAILING_WHITESPACE)
+  if(NOT IS_DIRECTORY "${prefix}")
+    message(FATAL_ERROR "${name} isn't built yet: run deps/setup")
+  endif()
+  set(${result} ${prefix} PARENT_SCOPE)
+  file(GLOB_RECURSE recipe CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/deps/${name}/*)
+  set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${recipe})
+endfunction()
+
+function(package_target name)
+  pkg_check_modules(${name}_pkg REQUIRED IMPORTED_TARGET ${ARGN})
+  add_library(${name} INTERFACE)
+  target_link_libraries(${name} INTERFACE PkgConfig::${name}_pkg)
+endfunction()
+
+# FFmpeg is static and hidden: another FFmpeg in the same process never meets it. -Bsymbolic lets
+# its hand-written assembly into a shared library.
+recipe_prefix(ffmpeg FFMPEG_PREFIX)
+set(ENV{PKG_CONFIG_PATH} ${FFMPEG_PREFIX}/lib/pkgconfig)
+pkg_check_modules(FFMPEG REQUIRED libavfilter libavformat libavcodec libswscale libswresample
+                  libavutil)
+set(ENV{PKG_CONFIG_PATH})
+add_library(ffmpeg INTERFACE)
+target_include_directories(ffmpeg BEFORE INTERFACE ${FFMPEG_PREFIX}/include)
+target_link_libraries(ffmpeg INTERFACE ${FFMPEG_STATIC_LDFLAGS})
+target_link_options(ffmpeg INTERFACE -Wl,-Bsymbolic)
+
+recipe_prefix(soundtouch SOUNDTOUCH_PREFIX)
+add_library(soundtouch INTERFACE)
+target_include_directories(soundtouch INTERFACE ${SOUNDTOUCH_PREFIX}/include)
+target_compile_definitions(soundtouch INTERFACE SOUNDTOUCH_INTEGER_SAMPLES=1)
+target_link_libraries(soundtouch INTERFACE ${SOUNDTOUCH_PREFIX}/lib/libSoundTouch.a)
+
+recipe_prefix(bqresampler BQRESAMPLER_PREFIX)
+add_library(bqresampler INTERFACE)
+target_include_directories(bqresampler INTERFACE ${BQRESAMPLER_PREFIX}/include)
+target_link_libraries(bqresampler INTERFACE ${BQRESAMPLER_PREFIX}/lib/libbqresampler.a)
+
+package_target(gles egl glesv2)
+package_target(eigen eigen3)
+package_target(images libturbojpeg libpng libwebp libwebpdemux libheif)
+package_target(sdl sdl2)
+
+add_library(yuv INTERFACE)
+target_link_libraries(yuv INTERFACE -lyuv)
+
+add_library(platform_deps INTERFACE)
+target_link_libraries(platform_deps INTERFACE gles images sdl Threads::Threads ${CMAKE_DL_LIBS})
