@@ -1,9 +1,7 @@
-#include <gtest/gtest.h>
-
 #include <stdexcept>
 
 #include "kestrom/kgl/GLShaderProgram.h"
-#include "kestrom/kgl/RenderSystem.h"
+#include "tests/kgl/GLFixture.h"
 
 using namespace KGL;
 
@@ -11,9 +9,9 @@ namespace {
 
 class ShaderTest : public testing::Test {
 protected:
-    const std::unique_ptr<RenderSystem> system = RenderSystem::Load({"OpenGLES3"});
-    RenderContext* const context = system->CreateRenderContext({});
-    CommandBuffer* const commands = system->CreateCommandBuffer();
+    const GLDevice device;
+    RenderSystem* const system = device.renderSystem.get();
+    CommandBuffer* const commands = device.commands;
 
     Shader* compile(ShaderType type, const std::string& body,
                     const std::vector<VertexAttribute>& inputs = {},
