@@ -117,28 +117,21 @@ void reorderChannels(const SrcImageDescriptor& src, const DstImageDescriptor& ds
                      std::size_t threadCount) {
     const std::string_view from = channelsOf(src.format);
     const std::string_view to = channelsOf(dst.format);
-    const auto* const srcChannels = static_cast<const Channel*>(src.data);
-    auto* const dstChannels = static_cast<Channel*>(dst.data);
-
-    // For each channel written: where it is read, or the value it takes.
-    struct Source {
-        std::size_t index;
-        Channel value;
-    } sources[4];
-    for (std::size_t c = 0; c < to.size(); ++c) {
-        std::byte value[sizeof(Channel)];
-        accessFor(src.dataType).write(value, to[c] == 'a' ? 1 : 0);
-        sources[c].index = from.find(to[c]);
-        std::memcpy(&sources[c].value, value, sizeof value);
-    }
-
     const std::size_t pixels = src.dataSize / sizeof(Channel) / from.size();
     split(pixels, threadCount, [&](std::size_t begin, std::size_t end) {
-        for (std::size_t i = begin; i < end; ++i)
-            for (std::size_t c = 0; c < to.size(); ++c)
-                dstChannels[i * to.size() + c] =
-                    sources[c].index == from.npos ? sources[c].value
-                                                  : srcChannels[i * from.size() + sources[c].index];
+        for (std::size_t c = 0; c < to.size(); ++c) {
+            // A missing channel is read again and again from the value it takes.
+            Channel missing;
+            accessFor(src.dataType).write(reinterpret_cast<std::byte*>(&missing), to[c] == 'a');
+            const std::size_t index = from.find(to[c]);
+            const bool found = index != from.npos;
+            const std::size_t step = found ? from.size() : 0;
+            const Channel* read =
+                found ? static_cast<const Channel*>(src.data) + begin * step + index : &missing;
+            Channel* write = static_cast<Channel*>(dst.data) + begin * to.size() + c;
+            for (std::size_t i = begin; i < end; ++i, read += step, write += to.size())
+                *write = *read;
+        }
     });
 }
 
