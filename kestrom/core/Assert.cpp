@@ -2,9 +2,7 @@
 
 #include <cstdlib>
 
-extern "C" {
-#include <libavutil/log.h>
-}
+#include "kestrom/core/FFmpeg.h"
 
 void kestromAssertFailed(const char* condition, const char* file, int line) {
     av_log(nullptr, AV_LOG_PANIC, "Assertion %s failed at %s:%d\n", condition, file, line);
