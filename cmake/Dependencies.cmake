@@ -22,14 +22,14 @@ endfunction()
 
 # FFmpeg is static and hidden: another FFmpeg in the same process never meets it. -Bsymbolic lets
 # its hand-written assembly into a shared library.
-# Not FFMPEG_PREFIX: pkg_check_modules sets that one itself.
-recipe_prefix(ffmpeg FFMPEG_HOME)
+recipe_prefix(ffmpeg FFMPEG_HOME)  # pkg_check_modules sets FFMPEG_PREFIX itself
 set(ENV{PKG_CONFIG_PATH} ${FFMPEG_HOME}/lib/pkgconfig)
 pkg_check_modules(FFMPEG REQUIRED libavfilter libavformat libavcodec libswscale libswresample
                   libavutil)
 set(ENV{PKG_CONFIG_PATH})
 add_library(ffmpeg INTERFACE)
 target_include_directories(ffmpeg BEFORE INTERFACE ${FFMPEG_HOME}/include)
+target_compile_definitions(ffmpeg INTERFACE __STDC_CONSTANT_MACROS)  # its headers ask for it
 target_link_libraries(ffmpeg INTERFACE ${FFMPEG_STATIC_LDFLAGS})
 target_link_options(ffmpeg INTERFACE -Wl,-Bsymbolic)
 
