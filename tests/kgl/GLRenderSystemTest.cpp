@@ -20,6 +20,44 @@ constexpr const char* kPicture =
 
 }  // namespace
 
+// A frame drawn into the context is what its layer shows, in the size that the layer has by then.
+TEST(GLRenderContext, PresentsOnItsLayer) {
+    struct LayerSurface : Surface {
+        mutable platform::Layer layer;
+        platform::Layer* GetNativeHandle() const override { return &layer; }
+        Extent2D GetContentSize() const override {
+            return {uint32_t(layer.pixelWidth()), uint32_t(layer.pixelHeight())};
+        }
+        bool AdaptForVideoMode(VideoModeDescriptor&) override { return true; }
+    };
+    const ErrorLines errors;
+    const auto surface = std::make_shared<LayerSurface>();
+    surface->layer.setScale(2);
+    surface->layer.setSize({3, 2});
+    const auto system = RenderSystem::Load({.moduleName = "OpenGLES3"});
+    RenderContext* context = system->CreateRenderContext({}, surface);
+    CommandBuffer* commands = system->CreateCommandBuffer();
+    const auto present = [&](const Color<float, 4>& color) {
+        commands->BeginRenderPass(*context);
+        commands->SetClearColor(color);
+        commands->Clear(ClearFlags::Color);
+        context->Present();
+        return surface->layer.presentedPicture();
+    };
+    const auto first = present({1, 0, 0, 1});
+    EXPECT_EQ(context->GetResolution(), (Extent2D{6, 4}));
+    EXPECT_EQ(std::pair(first->width, first->height), std::pair(6, 4));
+    EXPECT_EQ(pixelAt(first->rgba, 23), (Pixel{255, 0, 0, 255}));
+
+    surface->layer.setSize({5, 5});
+    EXPECT_TRUE(context->SetVideoMode({.resolution = {10, 10}}));
+    const auto second = present({0, 1, 0, 1});
+    EXPECT_EQ(context->GetResolution(), (Extent2D{10, 10}));
+    EXPECT_EQ(pixelAt(second->rgba, 99), (Pixel{0, 255, 0, 255}));
+    EXPECT_EQ(pixelAt(first->rgba, 23), (Pixel{255, 0, 0, 255}));  // still held here
+    EXPECT_EQ(errors.lines(), std::vector<std::string>());
+}
+
 TEST(GLRenderSystem, RefusesWithAMessage) {
     const GLDevice device;
     RenderSystem& system = *device.renderSystem;
