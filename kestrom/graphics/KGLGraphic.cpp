@@ -1,13 +1,12 @@
 #include "kestrom/graphics/KGLGraphic.h"
 
-#include <GLES3/gl3.h>
-
 #include <algorithm>
 #include <cstring>
 
 #include "kestrom/core/EventReporter.h"
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/kgl/GLError.h"
+#include "kestrom/kgl/GLTexture.h"
 
 namespace duzevuzuve {
 
@@ -44,6 +43,7 @@ bool KGLGraphic::attachSurface(std::shared_ptr<KGL::Surface> surface) {
 }
 
 void KGLGraphic::detachSurface() {
+    copySource_ = nullptr;
     commandBuffer_ = nullptr;
     commandQueue_ = nullptr;
     renderContext_ = nullptr;
@@ -228,6 +228,20 @@ void KGLGraphic::clearRenderTargetColor(KGLRenderTarget* target, KGL::Color<floa
         commands.Clear(KGL::ClearFlags::Color);
     });
     if (wait) commandQueue_->WaitIdle();
+}
+
+void KGLGraphic::copyTexture(const KGLTexture& source, KGLRenderTarget* target) {
+    if (!copySource_) copySource_ = std::make_unique<KGL::GLFramebuffer>();
+    const auto width = GLint(source.size.width), height = GLint(source.size.height);
+    drawInto(target, [&](KGL::CommandBuffer&) {
+        const auto keep =
+            KGL::GLStateManager::Get()->KeepFramebuffer(KGL::GLFramebufferTarget::ReadFramebuffer);
+        copySource_->Bind(KGL::GLFramebufferTarget::ReadFramebuffer);
+        KGL::AttachTexture(static_cast<const KGL::GLTexture&>(*source.texture),
+                           GL_COLOR_ATTACHMENT0, 0, 0, GL_READ_FRAMEBUFFER);
+        KGL_CHECK(glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT,
+                                    GL_NEAREST));
+    });
 }
 
 void KGLGraphic::clearRenderTargetDepth(KGLRenderTarget* target, float depth) {

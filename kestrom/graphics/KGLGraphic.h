@@ -9,6 +9,7 @@
 #include "kestrom/graphics/KGLShaderProgram.h"
 #include "kestrom/graphics/KGLTexture.h"
 #include "kestrom/graphics/KGLVertexBuffer.h"
+#include "kestrom/kgl/GLFramebuffer.h"
 #include "kestrom/kgl/RenderContext.h"
 #include "kestrom/kgl/Surface.h"
 
@@ -59,6 +60,8 @@ public:
     // A null target is the surface.
     void clearRenderTargetColor(KGLRenderTarget* target, KGL::Color<float, 4> color,
                                 bool wait = false);
+    // All of a picture into a target of the same size: many times faster than drawing it.
+    void copyTexture(const KGLTexture& source, KGLRenderTarget* target);
     void clearRenderTargetDepth(KGLRenderTarget* target, float depth);
     void resetTextureSlot(uint32_t first, uint32_t count);
 
@@ -93,6 +96,7 @@ private:
     KGLOwned<KGL::CommandBuffer> commandBuffer_;
     KGL::CommandQueue* commandQueue_ = nullptr;
     KGL::Extent2D surfaceSize_;
+    std::unique_ptr<KGL::GLFramebuffer> copySource_;
     KGLGraphicResources resources_;
 };
 

@@ -137,3 +137,17 @@ TEST_F(DrawerTest, SolidColorsComeInEitherOrder) {
     EXPECT_EQ(shown(gpu()->createSolidColorTexture(Eigen::Vector4f(2, 0.5f, 0, 1))),
               Eigen::Vector4i(255, 127, 0, 255));
 }
+
+TEST_F(DrawerTest, CopiesAPictureAsItIs) {
+    auto picture = texture({8, 8}, [](int x, int y) {
+        return std::array<uint8_t, 4>{uint8_t(x * 30), uint8_t(y * 30), 7, 0};
+    });
+    auto target = gpu()->createRenderTarget({8, 8});
+    gpu()->copyTexture(*picture, target.get());
+    for (float at : {0.f, 0.5f, 1.f}) {
+        const auto color = gpu()->captureColor(target.get(), at, 0.5f);
+        EXPECT_EQ(std::lround(color.r * 255), std::min(int(at * 8), 7) * 30);
+        EXPECT_EQ(std::lround(color.g * 255), 120);
+        EXPECT_EQ(color.a, 0);
+    }
+}

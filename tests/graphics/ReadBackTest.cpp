@@ -1,7 +1,11 @@
 #include "kestrom/core/PixelBufferFrame.h"
+#include "kestrom/graphics/MediaTexture.h"
 #include "kestrom/graphics/StandardPainter.h"
 #include "kestrom/graphics/Yuv420PMediaConverter.h"
+#include "kestrom/media/FFmpegAVStreamDecoder.h"
+#include "kestrom/media/LibX2645Encoder.h"
 #include "tests/graphics/OffScreen.h"
+#include "tests/support/LavfiSource.h"
 
 using namespace duzevuzuve;
 
@@ -13,6 +17,46 @@ std::array<uint8_t, 4> flag(int x, int y) {
     if (x >= 48 && y < 8) return {255, 0, 0, 255};
     return {0, 0, 0, 255};
 }
+
+// Structural similarity of two planar frames: the mean over all blocks of 8 x 8.
+double similarity(const AVFrame& a, const AVFrame& b) {
+    double sum = 0;
+    int blocks = 0;
+    for (int plane = 0; plane < 3; ++plane) {
+        const int width = plane ? a.width / 2 : a.width, height = plane ? a.height / 2 : a.height;
+        for (int top = 0; top + 8 <= height; top += 8) {
+            for (int left = 0; left + 8 <= width; left += 8, ++blocks) {
+                double sa = 0, sb = 0, saa = 0, sbb = 0, sab = 0;
+                for (int i = 0; i < 64; ++i) {
+                    const int y = top + i / 8, x = left + i % 8;
+                    const double pa = a.data[plane][y * a.linesize[plane] + x];
+                    const double pb = b.data[plane][y * b.linesize[plane] + x];
+                    sa += pa / 64, sb += pb / 64;
+                    saa += pa * pa / 64, sbb += pb * pb / 64, sab += pa * pb / 64;
+                }
+                sum += (2 * sa * sb + 6.5) * (2 * (sab - sa * sb) + 58.5) /
+                       ((sa * sa + sb * sb + 6.5) * (saa - sa * sa + sbb - sb * sb + 58.5));
+            }
+        }
+    }
+    return sum / blocks;
+}
+
+// Decodes what an encoder gives, and keeps the last frame.
+class Loop : public AVEncodedDataReceiver, public AVDecodedDataReceiver {
+public:
+    explicit Loop(const AVStreamEncoder& encoder) {
+        EXPECT_TRUE(decoder_.open(encoder.getStreamParameters()));
+    }
+    void onEncodedDataRecvCB(AVPacket* packet) override { decoder_.decodePushRecv(packet, this); }
+    void onDecodedDataRecvCB(AVFrame* frame) override { last.reset(av_frame_clone(frame)); }
+    void finish() { decoder_.decodeEOF(this); }
+
+    AVFramePtr last;
+
+private:
+    FFmpegAVStreamDecoder decoder_;
+};
 
 }  // namespace
 
@@ -72,4 +116,35 @@ TEST_F(ReadBackTest, AnotherSizeGetsAnotherConverter) {
     auto source = targetOf({64, 32});
     EXPECT_EQ(graphic.getyuv420Converter(64, 32)->getYuvFrame(source.get())->width, 64);
     EXPECT_EQ(graphic.getyuv420Converter(128, 64)->getYuvFrame(source.get())->width, 128);
+}
+
+TEST_F(ReadBackTest, AnEncodedFrameLooksLikeItsSource) {
+    const KGL::Extent2D size{320, 240};
+    auto target = gpu()->createRenderTarget(size);
+    Yuv420PMediaConverter* converter = graphic.getyuv420Converter(size.width, size.height);
+    MediaTexture picture;
+
+    LibX2645Encoder encoder;
+    VideoEncSetting setting;
+    setting.width = size.width;
+    setting.height = size.height;
+    setting.framerate = 30;
+    setting.rcmode = kRateConstantQuality;
+    ASSERT_TRUE(encoder.open(AV_CODEC_ID_H264, setting));
+    Loop loop(encoder);
+
+    LavfiSource source("testsrc2=s=320x240:r=30:d=0.2,format=yuv420p", true);
+    AVFramePtr last;
+    while (AVFramePtr frame = source.next()) {
+        ASSERT_TRUE(picture.update(Oriel::UxAVFrameImage(av_frame_clone(frame.get()))));
+        picture.renderToTarget(&graphic, target.get(), kOrientation0, false, false);
+        AVFramePtr rendered = converter->getYuvFrame(target.get());
+        rendered->pts = frame->pts;
+        ASSERT_GE(encoder.encodePushRecv(rendered.get(), &loop), 0);
+        last = std::move(frame);
+    }
+    encoder.encodeEOF(&loop);
+    loop.finish();
+    ASSERT_TRUE(loop.last);
+    EXPECT_GT(similarity(*last, *loop.last), 0.98);
 }
