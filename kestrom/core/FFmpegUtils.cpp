@@ -140,7 +140,7 @@ int av_samples_add(uint8_t** dst, uint8_t* const* src, int dstOffset, int srcOff
 
 VideoOrientation rotateToOrientation(double degrees) {
     for (const auto turn : {kOrientation90, kOrientation180, kOrientation270})
-        if (std::abs(degrees - turn * 90.0) <= 1) return turn;
+        if (std::abs(degrees - 90.0 * int(turn)) <= 1) return turn;
     return kOrientation0;
 }
 

@@ -1,0 +1,189 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/core/StringUtils.h"
+#include "kestrom/media/AVDemuxer.h"
+#include "kestrom/media/FFmpegAVStreamDecoder.h"
+#include "kestrom/media/FFmpegStreamFilter.h"
+#include "tests/media/Tool.h"
+
+extern "C" {
+#include <libavutil/md5.h>
+}
+
+using namespace duzevuzuve;
+
+namespace {
+
+struct MediaCase {
+    const char* file;
+    bool audio;
+    bool video;
+};
+
+void PrintTo(const MediaCase& media, std::ostream* out) {
+    *out << media.file;
+}
+
+std::string md5Of(const std::vector<uint8_t>& bytes) {
+    return calMd5String(std::string(bytes.begin(), bytes.end()));
+}
+
+// Hashes every picture, or all sound together as 16-bit samples.
+class Hasher : public AVDecodedDataReceiver, public AVStreamFilterDataReceiver {
+public:
+    void onDecodedDataRecvCB(AVFrame* frame) override {
+        times.push_back(frame->pts);
+        if (frame->width) {
+            std::vector<uint8_t> bytes(av_image_get_buffer_size(AVPixelFormat(frame->format),
+                                                                frame->width, frame->height, 1));
+            av_image_copy_to_buffer(bytes.data(), int(bytes.size()), frame->data, frame->linesize,
+                                    AVPixelFormat(frame->format), frame->width, frame->height, 1);
+            pictures.push_back(md5Of(bytes));
+        } else {
+            toSamples.filterPushRecv(frame, this);
+        }
+    }
+    void onAVStreamFilterReceived(AVStreamFilter*, AVFrame* frame) override {
+        const int size = frame->nb_samples * frame->channels * 2;
+        samples.insert(samples.end(), frame->data[0], frame->data[0] + size);
+    }
+
+    std::vector<std::string> pictures;
+    std::vector<int64_t> times;
+    std::vector<uint8_t> samples;
+    FFmpegStreamFilter toSamples{"aformat=sample_fmts=s16", false};
+};
+
+void decode(const std::string& path, bool audio, Hasher& hasher) {
+    const auto demuxer = AVDemuxer::createDemuxer(path);
+    EXPECT_EQ(demuxer->prepare(audio ? kDemuxAudio : kDemuxVideo), 0);
+    FFmpegAVStreamDecoder decoder;
+    EXPECT_TRUE(decoder.open(demuxer->getAVStreamParameters(audio)));
+    const AVPacketPtr packet = newAVPacket();
+    while (demuxer->read(packet.get(), audio)) {
+        EXPECT_GE(decoder.decodePushRecv(packet.get(), &hasher), 0);
+        av_packet_unref(packet.get());
+    }
+    EXPECT_EQ(decoder.decodeEOF(&hasher), AVERROR_EOF);
+    hasher.toSamples.filterEOF(&hasher);
+}
+
+struct PacketFacts {
+    int64_t pts;
+    int size;
+    bool key;
+    bool operator==(const PacketFacts& other) const {
+        return std::abs(pts - other.pts) <= 1 && size == other.size && key == other.key;
+    }
+};
+
+void PrintTo(const PacketFacts& packet, std::ostream* out) {
+    *out << packet.pts << (packet.key ? "K" : " ") << packet.size;
+}
+
+std::vector<PacketFacts> packetsOf(const std::string& path, bool audio) {
+    const auto demuxer = AVDemuxer::createDemuxer(path);
+    EXPECT_EQ(demuxer->prepare(kDemuxBoth, true), 0);
+    std::vector<PacketFacts> packets;
+    const AVPacketPtr packet = newAVPacket();
+    while (demuxer->read(packet.get(), audio)) {
+        packets.push_back({packet->pts, packet->size, (packet->flags & AV_PKT_FLAG_KEY) != 0});
+        av_packet_unref(packet.get());
+    }
+    return packets;
+}
+
+double startTime(const std::string& path) {
+    const auto start = toolLines("ffprobe", "-show_entries format=start_time -of csv=p=0 " + path);
+    return start.at(0) == "N/A" ? 0 : std::stod(start[0]);
+}
+
+std::vector<PacketFacts> probedPackets(const std::string& path, bool audio, double start,
+                                       const std::string& interval = "%") {
+    std::vector<PacketFacts> packets;
+    for (const std::string& line : toolLines(
+             "ffprobe", std::string("-select_streams ") + (audio ? "a:0" : "v:0") +
+                            " -read_intervals " + interval +
+                            " -show_entries packet=pts_time,size,flags -of csv=p=0 " + path)) {
+        const auto fields = split(line, ',');
+        if (fields.size() < 3) continue;  // side data
+        packets.push_back({std::llround((std::stod(fields[0]) - start) * 1e6), std::stoi(fields[1]),
+                           fields[2][0] == 'K'});
+    }
+    return packets;
+}
+
+}  // namespace
+
+class Reading : public testing::TestWithParam<MediaCase> {};
+
+INSTANTIATE_TEST_SUITE_P(
+    Containers, Reading,
+    testing::Values(MediaCase{"reading.mp4", true, true}, MediaCase{"rotated.mov", true, true},
+                    MediaCase{"reading.mkv", true, true}, MediaCase{"reading.ts", true, true},
+                    MediaCase{"reading.webm", true, true}, MediaCase{"hlg.mp4", false, true},
+                    MediaCase{"cover.mp3", true, false}, MediaCase{"sound.m4a", true, false},
+                    MediaCase{"sound.flac", true, false}, MediaCase{"sound.wav", true, false},
+                    MediaCase{"still.jpg", false, true}, MediaCase{"still.png", false, true},
+                    MediaCase{"still.webp", false, true}, MediaCase{"animated.png", false, true},
+                    MediaCase{"animated.gif", false, true}),
+    [](const auto& info) {
+        std::string name = info.param.file;
+        std::replace(name.begin(), name.end(), '.', '_');
+        return name;
+    });
+
+TEST_P(Reading, GivesThePacketsThatFfprobeLists) {
+    const std::string path = fixture(GetParam().file);
+    const double start = startTime(path);
+    for (const bool audio : {true, false}) {
+        if (!(audio ? GetParam().audio : GetParam().video)) continue;
+        EXPECT_EQ(packetsOf(path, audio), probedPackets(path, audio, start));
+    }
+}
+
+TEST_P(Reading, SeeksWhereFfprobeSeeks) {
+    const std::string path = fixture(GetParam().file);
+    const bool audio = !GetParam().video;
+    const double start = startTime(path);
+    const auto demuxer = AVDemuxer::createDemuxer(path);
+    ASSERT_EQ(demuxer->prepare(kDemuxBoth, true), 0);
+    for (const int64_t target : {2500000, 100000, 3999999}) {
+        SCOPED_TRACE(target);
+        std::vector<PacketFacts> first;
+        const AVPacketPtr packet = newAVPacket();
+        if (demuxer->seekToUs(target) >= 0 && demuxer->read(packet.get(), audio))
+            first.push_back({packet->pts, packet->size, (packet->flags & AV_PKT_FLAG_KEY) != 0});
+        EXPECT_EQ(first, probedPackets(path, audio, start,
+                                       std::to_string(double(target) / 1e6 + start) + "%+#1"));
+    }
+}
+
+TEST_P(Reading, DecodesWhatFfmpegDecodes) {
+    const std::string path = fixture(GetParam().file);
+    if (GetParam().video) {
+        Hasher ours;
+        decode(path, false, ours);
+        std::vector<std::string> theirs;
+        for (const std::string& line :
+             toolLines("ffmpeg",
+                       "-noautorotate -i " + path + " -map 0:v:0 -vsync passthrough -f framemd5 -"))
+            if (line[0] != '#') theirs.push_back(line.substr(line.rfind(' ') + 1));
+        EXPECT_EQ(ours.pictures, theirs);
+        EXPECT_TRUE(std::is_sorted(ours.times.begin(), ours.times.end()));
+    }
+    if (GetParam().audio) {
+        Hasher ours;
+        decode(path, true, ours);
+        const auto theirs =
+            toolLines("ffmpeg", "-i " + path + " -map 0:a:0 -c:a pcm_s16le -f md5 -");
+        EXPECT_EQ("MD5=" + md5Of(ours.samples), theirs.at(0));
+    }
+}
