@@ -88,36 +88,29 @@ void PrintTo(const PacketFacts& packet, std::ostream* out) {
     *out << packet.pts << (packet.key ? "K" : " ") << packet.size;
 }
 
-std::vector<PacketFacts> packetsOf(const std::string& path, bool audio) {
-    const auto demuxer = AVDemuxer::createDemuxer(path);
-    EXPECT_EQ(demuxer->prepare(kDemuxBoth, true), 0);
-    std::vector<PacketFacts> packets;
-    const AVPacketPtr packet = newAVPacket();
-    while (demuxer->read(packet.get(), audio)) {
-        packets.push_back({packet->pts, packet->size, (packet->flags & AV_PKT_FLAG_KEY) != 0});
-        av_packet_unref(packet.get());
-    }
-    return packets;
+PacketFacts factsOf(const AVPacket* packet) {
+    return {packet->pts, packet->size, (packet->flags & AV_PKT_FLAG_KEY) != 0};
 }
 
-double startTime(const std::string& path) {
-    const auto start = toolLines("ffprobe", "-show_entries format=start_time -of csv=p=0 " + path);
-    return start.at(0) == "N/A" ? 0 : std::stod(start[0]);
-}
-
-std::vector<PacketFacts> probedPackets(const std::string& path, bool audio, double start,
-                                       const std::string& interval = "%") {
+// What ffprobe says of the same packets; its times count from zero, not from the file's start.
+std::vector<PacketFacts> probedPackets(const std::string& path, bool audio, int64_t start,
+                                       const std::string& intervals = "%") {
     std::vector<PacketFacts> packets;
     for (const std::string& line : toolLines(
              "ffprobe", std::string("-select_streams ") + (audio ? "a:0" : "v:0") +
-                            " -read_intervals " + interval +
+                            " -read_intervals " + intervals +
                             " -show_entries packet=pts_time,size,flags -of csv=p=0 " + path)) {
         const auto fields = split(line, ',');
         if (fields.size() < 3) continue;  // side data
-        packets.push_back({std::llround((std::stod(fields[0]) - start) * 1e6), std::stoi(fields[1]),
+        packets.push_back({std::llround(std::stod(fields[0]) * 1e6) - start, std::stoi(fields[1]),
                            fields[2][0] == 'K'});
     }
     return packets;
+}
+
+int64_t startTime(const AVDemuxer& demuxer) {
+    const int64_t start = demuxer.formatContext()->start_time;
+    return start == AV_NOPTS_VALUE ? 0 : start;
 }
 
 }  // namespace
@@ -126,10 +119,10 @@ class Reading : public testing::TestWithParam<MediaCase> {};
 
 INSTANTIATE_TEST_SUITE_P(
     Containers, Reading,
-    testing::Values(MediaCase{"reading.mp4", true, true}, MediaCase{"rotated.mov", true, true},
-                    MediaCase{"reading.mkv", true, true}, MediaCase{"reading.ts", true, true},
-                    MediaCase{"reading.webm", true, true}, MediaCase{"hlg.mp4", false, true},
-                    MediaCase{"cover.mp3", true, false}, MediaCase{"sound.m4a", true, false},
+    testing::Values(MediaCase{"bframes.mp4", true, true}, MediaCase{"bframes.mov", true, true},
+                    MediaCase{"bframes.mkv", true, true}, MediaCase{"bframes.ts", true, true},
+                    MediaCase{"vp9.webm", true, true}, MediaCase{"hlg.mp4", false, true},
+                    MediaCase{"cover.mp3", true, false}, MediaCase{"audio_only.m4a", true, false},
                     MediaCase{"sound.flac", true, false}, MediaCase{"sound.wav", true, false},
                     MediaCase{"still.jpg", false, true}, MediaCase{"still.png", false, true},
                     MediaCase{"still.webp", false, true}, MediaCase{"animated.png", false, true},
@@ -142,28 +135,33 @@ INSTANTIATE_TEST_SUITE_P(
 
 TEST_P(Reading, GivesThePacketsThatFfprobeLists) {
     const std::string path = fixture(GetParam().file);
-    const double start = startTime(path);
     for (const bool audio : {true, false}) {
         if (!(audio ? GetParam().audio : GetParam().video)) continue;
-        EXPECT_EQ(packetsOf(path, audio), probedPackets(path, audio, start));
+        const auto demuxer = AVDemuxer::createDemuxer(path);
+        ASSERT_EQ(demuxer->prepare(kDemuxBoth, true), 0);
+        std::vector<PacketFacts> packets;
+        const AVPacketPtr packet = newAVPacket();
+        for (; demuxer->read(packet.get(), audio); av_packet_unref(packet.get()))
+            packets.push_back(factsOf(packet.get()));
+        EXPECT_EQ(packets, probedPackets(path, audio, startTime(*demuxer)));
     }
 }
 
 TEST_P(Reading, SeeksWhereFfprobeSeeks) {
     const std::string path = fixture(GetParam().file);
     const bool audio = !GetParam().video;
-    const double start = startTime(path);
     const auto demuxer = AVDemuxer::createDemuxer(path);
     ASSERT_EQ(demuxer->prepare(kDemuxBoth, true), 0);
-    for (const int64_t target : {2500000, 100000, 3999999}) {
-        SCOPED_TRACE(target);
-        std::vector<PacketFacts> first;
+    std::vector<PacketFacts> packets;
+    std::string intervals;
+    for (const int64_t target : {2500000, 100000, 2999999}) {
         const AVPacketPtr packet = newAVPacket();
         if (demuxer->seekToUs(target) >= 0 && demuxer->read(packet.get(), audio))
-            first.push_back({packet->pts, packet->size, (packet->flags & AV_PKT_FLAG_KEY) != 0});
-        EXPECT_EQ(first, probedPackets(path, audio, start,
-                                       std::to_string(double(target) / 1e6 + start) + "%+#1"));
+            packets.push_back(factsOf(packet.get()));
+        const int64_t inFile = target + startTime(*demuxer);
+        appendFilterString(intervals, ",", std::to_string(double(inFile) / 1e6) + "%+#1");
     }
+    EXPECT_EQ(packets, probedPackets(path, audio, startTime(*demuxer), intervals));
 }
 
 TEST_P(Reading, DecodesWhatFfmpegDecodes) {
