@@ -1,0 +1,93 @@
+#include <gtest/gtest.h>
+
+#include <vector>
+
+#include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/media/VideoScaler.h"
+#include "kestrom/media/VideoStreamFpsLimiter.h"
+
+using namespace duzevuzuve;
+
+TEST(VideoScaler, ShrinksOnlyWhatIsMuchLarger) {
+    struct Case {
+        AVPixelFormat format;
+        int width, height, targetWidth, targetHeight;
+        AVPixelFormat outFormat;
+        int outWidth;
+    };
+    for (const Case& c : {
+             Case{AV_PIX_FMT_YUV420P, 960, 540, 640, 360, AV_PIX_FMT_YUV420P, 640},
+             Case{AV_PIX_FMT_YUV420P, 960, 540, 940, 530, AV_PIX_FMT_YUV420P, 960},
+             Case{AV_PIX_FMT_YUV420P, 960, 540, 0, 0, AV_PIX_FMT_YUV420P, 960},
+             Case{AV_PIX_FMT_NV12, 960, 540, 640, 360, AV_PIX_FMT_NV12, 640},
+             Case{AV_PIX_FMT_YUV420P10LE, 960, 540, 640, 360, AV_PIX_FMT_YUV420P, 640},
+             Case{AV_PIX_FMT_YUV420P10LE, 640, 360, 640, 360, AV_PIX_FMT_YUV420P10LE, 640},
+             Case{AV_PIX_FMT_YUVA420P, 960, 540, 640, 360, AV_PIX_FMT_YUVA420P, 960},
+             Case{AV_PIX_FMT_RGB24, 960, 540, 640, 360, AV_PIX_FMT_RGBA, 640},
+             Case{AV_PIX_FMT_YUV422P, 320, 180, 640, 360, AV_PIX_FMT_RGBA, 640},
+         }) {
+        SCOPED_TRACE(av_get_pix_fmt_name(c.format));
+        VideoScaler scaler;
+        scaler.checkResolution(c.targetWidth, c.targetHeight);
+        for (int64_t pts : {0, 40000}) {
+            const AVFramePtr frame = newAVFrame();
+            ASSERT_GE(avframe_get_video_buffer(frame.get(), c.width, c.height, c.format), 0);
+            frame->pts = pts;
+            scaler.scale(frame.get());
+            EXPECT_EQ(frame->format, c.outFormat);
+            EXPECT_EQ(frame->width, c.outWidth);
+            EXPECT_EQ(frame->pts, pts);
+        }
+    }
+}
+
+// A red picture stays red, whichever library's name for the order of its bytes is meant.
+TEST(LibYuvScaleFilter, KnowsTheOrderOfColours) {
+    struct Case {
+        AVPixelFormat format;
+        int red;  // where it lies in a pixel
+    };
+    for (const Case& c :
+         {Case{AV_PIX_FMT_RGB24, 0}, Case{AV_PIX_FMT_ARGB, 1}, Case{AV_PIX_FMT_RGBA, 0},
+          Case{AV_PIX_FMT_ABGR, 3}, Case{AV_PIX_FMT_BGRA, 2}, Case{AV_PIX_FMT_BGR24, 2}}) {
+        SCOPED_TRACE(av_get_pix_fmt_name(c.format));
+        const AVFramePtr frame = newAVFrame();
+        ASSERT_GE(avframe_get_video_buffer(frame.get(), 64, 64, c.format), 0);
+        const int pixel = av_get_bits_per_pixel(av_pix_fmt_desc_get(c.format)) / 8;
+        std::fill_n(frame->data[0], 64 * frame->linesize[0], uint8_t(0));
+        for (int y = 0; y < 64; y++)
+            for (int x = 0; x < 64; x++)
+                frame->data[0][y * frame->linesize[0] + x * pixel + c.red] = 255;
+        LibYuvScaleFilter filter(16, 16);
+        ASSERT_EQ(filter.push(frame.get()), 0);
+        EXPECT_EQ(filter.push(frame.get()), AVERROR(EAGAIN));
+        const AVFramePtr out = newAVFrame();
+        ASSERT_EQ(filter.recv(out.get()), 0);
+        EXPECT_EQ(out->width, 16);
+        EXPECT_NEAR(out->data[1][0], 90, 3);
+        EXPECT_NEAR(out->data[2][0], 240, 3);
+    }
+}
+
+TEST(VideoStreamFpsLimiter, PassesAsManyFramesAsAreShown) {
+    struct Case {
+        int sourceFps, shownFps, passed;
+    };
+    for (const Case& c : {Case{60, 30, 60}, Case{24, 30, 48}, Case{30, 30, 60}, Case{120, 60, 120},
+                          Case{30, 5, 16}}) {
+        SCOPED_TRACE(c.sourceFps);
+        VideoStreamFpsLimiter limiter;
+        limiter.setFps(c.shownFps);
+        const int frames = 2 * c.sourceFps;
+        for (int i = 0; i < frames; i++) limiter.addPktPts(i * 1000000LL / c.sourceFps);
+        int passed = 0;
+        const AVFramePtr frame = newAVFrame();
+        for (int i = 0; i < frames; i++) {
+            frame->pts = i * 1000000LL / c.sourceFps;
+            passed += limiter.pass(frame.get());
+        }
+        EXPECT_NEAR(passed, c.passed, 1);
+        frame->pts = AV_NOPTS_VALUE;
+        EXPECT_TRUE(limiter.pass(frame.get()));
+    }
+}
