@@ -8,6 +8,7 @@
 #include <ctime>
 #include <functional>
 
+#include "kestrom/kgl/GLBuffer.h"
 #include "kestrom/kgl/GLShaderProgram.h"
 #include "kestrom/kgl/GLTexture.h"
 #include "kestrom/kgl/RenderSystem.h"
@@ -16,8 +17,8 @@ using namespace KGL;
 
 namespace {
 
-constexpr int kDraws = 20000;
-constexpr int kRounds = 15;
+constexpr int kDraws = 1000;
+constexpr int kRounds = 400;
 
 constexpr char kVertex[] =
     "#version 300 es\n"
@@ -91,10 +92,27 @@ int main() {
             commands.Draw(4, 0);
         }
     };
-    // Leaves everything as the layer expects to find it.
-    const auto bare = [&] {
+    // The calls that the layer makes, in its order: without the cache, those of the whole pipeline.
+    const auto bare = [&](bool cached) {
         for (int i = 0; i < kDraws; ++i) {
             const auto matrix = place(i);
+            if (!cached) {
+                glUseProgram(static_cast<const GLShaderProgram&>(program).GetID());
+                glDisable(GL_DEPTH_TEST);
+                glDepthMask(GL_FALSE);
+                glDisable(GL_STENCIL_TEST);
+                glFrontFace(GL_CW);
+                glLineWidth(1);
+                glDisable(GL_RASTERIZER_DISCARD);
+                glDisable(GL_SCISSOR_TEST);
+                glDisable(GL_CULL_FACE);
+                glDisable(GL_POLYGON_OFFSET_FILL);
+                glDisable(GL_SAMPLE_ALPHA_TO_COVERAGE);
+                glDisable(GL_BLEND);
+                glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+                glBindVertexArray(static_cast<GLBuffer&>(quad).GetVertexArray()->GetID());
+                glActiveTexture(GL_TEXTURE0);
+            }
             glBindTexture(GL_TEXTURE_2D, static_cast<GLTexture*>(pictures[i % 2])->GetID());
             glUniformMatrix4fv(transform, 1, GL_FALSE, matrix.data());
             glDrawArrays(GL_TRIANGLE_STRIP, 0, 4);
@@ -109,7 +127,8 @@ int main() {
         context.disableRenderStateCache(!cached);
         double layerTime = 1e9, bareTime = 1e9;
         for (int round = 0; round < kRounds; ++round) {
-            bareTime = std::min(bareTime, microsecondsPerDraw(bare));
+            bareTime = std::min(bareTime, microsecondsPerDraw([&] { bare(cached); }));
+            glFinish();
             layerTime = std::min(layerTime, microsecondsPerDraw(layer));
             glFinish();
         }
