@@ -109,12 +109,12 @@ std::shared_ptr<StandardPainter> Graphic::obtainStandardPainter() {
     return painter<StandardPainter>(0);
 }
 
-NV12MediaPainter* Graphic::getNv12Painter(bool hlg, MediaTexFormat format) {
-    return painter<NV12MediaPainter>(2 * int(format) + hlg, hlg, format).get();
+NV12MediaPainter* Graphic::getNv12Painter(bool hlg) {
+    return painter<NV12MediaPainter>(hlg, hlg).get();
 }
 
-YUV420PMediaPainter* Graphic::getYuv420Painter(bool hlg, MediaTexFormat format) {
-    return painter<YUV420PMediaPainter>(2 * int(format) + hlg, hlg, format).get();
+YUV420PMediaPainter* Graphic::getYuv420Painter(bool hlg, bool alpha) {
+    return painter<YUV420PMediaPainter>(2 * alpha + hlg, hlg, alpha).get();
 }
 
 ReLayoutAlphaPainter* Graphic::getReLayoutAlphaPainter() {

@@ -25,7 +25,6 @@ class ReLayoutAlphaPainter;
 class StandardPainter;
 class YUV420PMediaPainter;
 class Yuv420PMediaConverter;
-enum class MediaTexFormat : int;
 
 // Everything that one output device, preview or export, keeps on the GPU: its context, the targets
 // that frames are drawn into, and the painters and quads that all effects share. Lives on the
@@ -60,8 +59,8 @@ public:
     // The shared painters, each made on first use.
     StandardPainter* getStandardPainter();
     std::shared_ptr<StandardPainter> obtainStandardPainter();
-    NV12MediaPainter* getNv12Painter(bool hlg, MediaTexFormat format);
-    YUV420PMediaPainter* getYuv420Painter(bool hlg, MediaTexFormat format);
+    NV12MediaPainter* getNv12Painter(bool hlg);
+    YUV420PMediaPainter* getYuv420Painter(bool hlg, bool alpha);
     ReLayoutAlphaPainter* getReLayoutAlphaPainter();
     DualBlurPainter* getDualBlurPainter();
     PIPBlendModePainter* getPIPBlendModePainter();

@@ -9,53 +9,37 @@
 
 namespace duzevuzuve {
 
+using KGL::Format;
+
 // How a pixel format spreads over textures.
 struct MediaTexLayout {
     enum Kind { rgb, yuv420p, nv12 };
 
     AVPixelFormat pixelFormat;
     Kind kind;
-    std::array<KGL::Format, 4> planes;
-    MediaTexFormat samples = MediaTexFormat::normalised8;
+    std::array<Format, 4> planes;
     bool swapped = false;  // red and blue, or U and V
+    int bits = 8;
     int shiftBits = 0;
 };
 
 namespace {
 
-using KGL::Format;
+constexpr auto R8 = Format::R8UNorm, RG8 = Format::RG8UNorm, R16 = Format::R16UNorm,
+               RG16 = Format::RG16UNorm, RGB8 = Format::RGB8UNorm, RGBA8 = Format::RGBA8UNorm;
 
 constexpr MediaTexLayout kLayouts[] = {
-    {AV_PIX_FMT_YUV420P,
-     MediaTexLayout::yuv420p,
-     {Format::R8UNorm, Format::R8UNorm, Format::R8UNorm}},
-    {AV_PIX_FMT_YUVJ420P,
-     MediaTexLayout::yuv420p,
-     {Format::R8UNorm, Format::R8UNorm, Format::R8UNorm}},
-    {AV_PIX_FMT_YUVA420P,
-     MediaTexLayout::yuv420p,
-     {Format::R8UNorm, Format::R8UNorm, Format::R8UNorm, Format::R8UNorm},
-     MediaTexFormat::normalised8Alpha},
-    {AV_PIX_FMT_YUV420P10LE,
-     MediaTexLayout::yuv420p,
-     {Format::R16UInt, Format::R16UInt, Format::R16UInt},
-     MediaTexFormat::integer16},
-    {AV_PIX_FMT_NV12, MediaTexLayout::nv12, {Format::R8UNorm, Format::RG8UNorm}},
-    {AV_PIX_FMT_NV21,
-     MediaTexLayout::nv12,
-     {Format::R8UNorm, Format::RG8UNorm},
-     MediaTexFormat::normalised8,
-     true},
-    {AV_PIX_FMT_P010LE,
-     MediaTexLayout::nv12,
-     {Format::R16UInt, Format::RG16UInt},
-     MediaTexFormat::integer16,
-     false,
-     6},
-    {AV_PIX_FMT_RGB24, MediaTexLayout::rgb, {Format::RGB8UNorm}},
-    {AV_PIX_FMT_BGR24, MediaTexLayout::rgb, {Format::RGB8UNorm}, {}, true},
-    {AV_PIX_FMT_RGBA, MediaTexLayout::rgb, {Format::RGBA8UNorm}},
-    {AV_PIX_FMT_BGRA, MediaTexLayout::rgb, {Format::RGBA8UNorm}, {}, true},
+    {AV_PIX_FMT_YUV420P, MediaTexLayout::yuv420p, {R8, R8, R8}},
+    {AV_PIX_FMT_YUVJ420P, MediaTexLayout::yuv420p, {R8, R8, R8}},
+    {AV_PIX_FMT_YUVA420P, MediaTexLayout::yuv420p, {R8, R8, R8, R8}},
+    {AV_PIX_FMT_YUV420P10LE, MediaTexLayout::yuv420p, {R16, R16, R16}, false, 10},
+    {AV_PIX_FMT_NV12, MediaTexLayout::nv12, {R8, RG8}},
+    {AV_PIX_FMT_NV21, MediaTexLayout::nv12, {R8, RG8}, true},
+    {AV_PIX_FMT_P010LE, MediaTexLayout::nv12, {R16, RG16}, false, 10, 6},
+    {AV_PIX_FMT_RGB24, MediaTexLayout::rgb, {RGB8}},
+    {AV_PIX_FMT_BGR24, MediaTexLayout::rgb, {RGB8}, true},
+    {AV_PIX_FMT_RGBA, MediaTexLayout::rgb, {RGBA8}},
+    {AV_PIX_FMT_BGRA, MediaTexLayout::rgb, {RGBA8}, true},
 };
 
 AVPixelFormat formatOf(const platform::PixelBuffer& buffer) {
@@ -77,7 +61,7 @@ KGL::Extent2D planeSize(const Oriel::UxImage& image, size_t plane) {
 
 }  // namespace
 
-bool MediaTexture::update(const Oriel::UxAVFrameImage& image) {
+bool MediaTexture::update(const Oriel::UxAVFrameImage& image, bool smooth) {
     const auto buffer = image.getPixelBuffer();
     const int pixelFormat = buffer ? formatOf(*buffer) : image.pixelFormat;
     const auto* layout = std::ranges::find(kLayouts, pixelFormat, &MediaTexLayout::pixelFormat);
@@ -88,14 +72,17 @@ bool MediaTexture::update(const Oriel::UxAVFrameImage& image) {
     KGLGraphic* graphic = KGLGraphic::getThreadLocalGraphic();
     for (size_t i = 0; i < layout->planes.size() && layout->planes[i] != Format::Undefined; ++i) {
         const KGL::Extent2D size = planeSize(image, i);
+        const bool filtered = smooth || size != planeSize(image, 0);
+        const auto filter = filtered ? KGL::SamplerFilter::Linear : KGL::SamplerFilter::Nearest;
         if (i >= planes_.size()) planes_.emplace_back();
-        if (!planes_[i] || planes_[i]->size != size) {
-            planes_[i] = graphic->createTexture(size, layout->planes[i]);
+        std::shared_ptr<KGLTexture>& plane = planes_[i];
+        if (!plane || plane->size != size || plane->filter != filter) {
+            plane = graphic->createTexture(size, layout->planes[i], filter);
         }
         if (buffer) {
-            upload(*planes_[i], buffer->data(int(i)), int(buffer->bytesPerRow(int(i))));
+            upload(*plane, buffer->data(int(i)), int(buffer->bytesPerRow(int(i))));
         } else {
-            upload(*planes_[i], image.getPlaneData(int(i)), image.getPlaneStrideByte(int(i)));
+            upload(*plane, image.getPlaneData(int(i)), image.getPlaneStrideByte(int(i)));
         }
     }
 
@@ -143,14 +130,21 @@ void MediaTexture::renderToTarget(Graphic* graphic, KGLRenderTarget* target,
 
     YuvMediaPainter* painter = nullptr;
     if (layout_->kind == MediaTexLayout::nv12) {
-        painter = graphic->getNv12Painter(hlg_, layout_->samples);
+        painter = graphic->getNv12Painter(hlg_);
     } else {
-        painter = graphic->getYuv420Painter(hlg_, layout_->samples);
+        painter = graphic->getYuv420Painter(hlg_, !isOpaque());
     }
-    painter->updateColorMatrix(
-        {matrices_.getYuvToRgbMatrix(), fullRange_, layout_->swapped, layout_->shiftBits});
+    painter->updateColorMatrix({.yuvToRgb = matrices_.getYuvToRgbMatrix(),
+                                .bits = layout_->bits,
+                                .shiftBits = layout_->shiftBits,
+                                .fullRange = fullRange_,
+                                .swapChroma = layout_->swapped});
     painter->setHLGAttribute(matrices_.getGamutMatrix(), peak_);
     painter->draw(data, target, nullptr, 0);
+}
+
+bool MediaTexture::isOpaque() const {
+    return layout_ && layout_->planes[0] != RGBA8 && layout_->planes[3] == Format::Undefined;
 }
 
 }  // namespace duzevuzuve

@@ -14,12 +14,15 @@ struct MediaTexLayout;
 // while the next picture has the same size and format.
 class MediaTexture {
 public:
-    // False for a format that can't be shown.
-    bool update(const Oriel::UxAVFrameImage& image);
+    // False for a format that can't be shown. Pictures that are drawn at their own size needn't be
+    // smoothed, which saves time.
+    bool update(const Oriel::UxAVFrameImage& image, bool smooth = true);
 
     // Fills the target with the turned picture, then mirrored left to right or upside down.
     void renderToTarget(Graphic* graphic, KGLRenderTarget* target, VideoOrientation orientation,
                         bool mirrorX, bool mirrorY);
+
+    bool isOpaque() const;  // whatever the picture shows
 
     void destroy() { planes_.clear(); }
 

@@ -78,7 +78,7 @@ vec3 blend(vec3 o, vec3 b, float ba) {
 vec4 filterColor(vec2 tuv) {
     vec4 base = PIP_BASE_COLOR;
     vec4 color = texture2D(tex, tuv);
-    if (texPremultied == 1 && color.a != 0.0) color.rgb /= color.a;
+    color.rgb /= texPremultied == 1 ? max(color.a, 0.001) : 1.0;
     return vec4(clamp(blend(color.rgb, base.rgb, base.a), 0.0, 1.0), color.a * alpha);
 }
 )";

@@ -7,7 +7,6 @@ namespace duzevuzuve {
 StandardPainter::StandardPainter() {
     uniforms_.addUniformValue("tex", &tex_);
     uniforms_.addUniformValue("bgr", &bgr);
-    uniforms_.addUniformValue("wratio", &wratio);
     uniforms_.addUniformValue("texPremultied", &texPremultied);
     uniforms_.addUniformValue("alpha", &alpha);
     uniforms_.addUniformValue("edge", &edge_);
@@ -23,7 +22,6 @@ float StandardPainter::calcEdge(const Eigen::Matrix4f& mvp, KGL::Extent2D target
 void StandardPainter::resetUniforms() {
     MVPBasePainter::resetUniforms();
     bgr = 0;
-    wratio = 1.f;
     texPremultied = 0;
     alpha = 1.f;
     setEdge(false, 0.005f);
@@ -42,16 +40,14 @@ std::string StandardPainter::getShaderFilterColor() const {
     return R"(
 uniform sampler2D tex;
 uniform int bgr;
-uniform float wratio;
 uniform int texPremultied;
 uniform float alpha;
 uniform float edge;
 uniform int edgeEnable;
 
 vec4 filterColor(vec2 tuv) {
-    tuv.x *= wratio;
     vec4 color = texture2D(tex, tuv);
-    if (texPremultied == 1 && color.a != 0.0) color.rgb /= color.a;
+    color.rgb /= texPremultied == 1 ? max(color.a, 0.001) : 1.0;
     color.a *= alpha;
     if (edgeEnable == 1) {
         vec2 inside = min(tuv, 1.0 - tuv);

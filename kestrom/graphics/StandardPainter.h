@@ -21,7 +21,6 @@ public:
     int getGsoIndex(PipelineBlendState blend) const override { return int(blend); }
 
     UniformInt bgr = 0;            // 1: red and blue lie swapped in the texture
-    UniformFloat wratio = 1.f;     // the part of the texture's width that holds the picture
     UniformInt texPremultied = 0;  // 1: the texture's colours are multiplied by alpha
     UniformFloat alpha = 1.f;
 

@@ -46,7 +46,7 @@ constexpr char kNoAlpha[] = "float readAlpha(vec2 tuv) { return 1.0; }\n";
 
 }  // namespace
 
-YuvMediaPainter::YuvMediaPainter(bool hlg, MediaTexFormat format) : format_(format), hlg_(hlg) {
+YuvMediaPainter::YuvMediaPainter(bool hlg) : hlg_(hlg) {
     uniforms_.addUniformValue("colorMatrix", &colorMatrix_);
     uniforms_.addUniformValue("colorOffset", &colorOffset_);
     if (hlg) {
@@ -56,10 +56,10 @@ YuvMediaPainter::YuvMediaPainter(bool hlg, MediaTexFormat format) : format_(form
 }
 
 void YuvMediaPainter::updateColorMatrix(const YuvCoding& coding) {
-    const bool deep = format_ == MediaTexFormat::integer16;
-    const float step = deep ? 4.f : 1.f;  // ten-bit codes for one of eight bits
-    const float white = deep ? 1023.f : 255.f;
-    const float code = deep ? float(1 << coding.shiftBits) : 1.f / 255.f;  // as the shader reads it
+    const float step = float(1 << (coding.bits - 8));  // codes for one of eight bits
+    const float white = float((1 << coding.bits) - 1);
+    // What the shader reads for one code: the GPU takes the largest sample for 1.
+    const float code = coding.bits == 8 ? 1.f / 255.f : float(1 << coding.shiftBits) / 65535.f;
 
     const Eigen::Vector3f zero(coding.fullRange ? 0.f : 16.f * step, 128.f * step, 128.f * step);
     Eigen::Vector3f range(219.f * step, 224.f * step, 224.f * step);
@@ -75,35 +75,19 @@ void YuvMediaPainter::setHLGAttribute(const Eigen::Matrix3f& gamutMatrix, float 
     peak_ = peak;
 }
 
-std::string YuvMediaPainter::getShaderVersion() const {
-    return format_ == MediaTexFormat::integer16 ? "#version 300 es\n" : "";
-}
-
 std::string YuvMediaPainter::getShaderFilterColor() const {
     return getShaderPlanes() + (hlg_ ? kHLGToBt709 : kPlainColor) + kFilterColor;
 }
 
-YUV420PMediaPainter::YUV420PMediaPainter(bool hlg, MediaTexFormat format)
-    : YuvMediaPainter(hlg, format) {
+YUV420PMediaPainter::YUV420PMediaPainter(bool hlg, bool alpha)
+    : YuvMediaPainter(hlg), alpha_(alpha) {
     uniforms_.addUniformValue("y_tex", &y_);
     uniforms_.addUniformValue("u_tex", &u_);
     uniforms_.addUniformValue("v_tex", &v_);
-    if (format == MediaTexFormat::normalised8Alpha) uniforms_.addUniformValue("a_tex", &a_);
+    if (alpha) uniforms_.addUniformValue("a_tex", &a_);
 }
 
 std::string YUV420PMediaPainter::getShaderPlanes() const {
-    if (format_ == MediaTexFormat::integer16) {
-        return std::string(R"(
-uniform highp usampler2D y_tex;
-uniform highp usampler2D u_tex;
-uniform highp usampler2D v_tex;
-
-vec3 readYuv(vec2 tuv) {
-    return vec3(texture(y_tex, tuv).r, texture(u_tex, tuv).r, texture(v_tex, tuv).r);
-}
-)") + kNoAlpha;
-    }
-    const bool alpha = format_ == MediaTexFormat::normalised8Alpha;
     return std::string(R"(
 uniform sampler2D y_tex;
 uniform sampler2D u_tex;
@@ -112,25 +96,19 @@ uniform sampler2D v_tex;
 vec3 readYuv(vec2 tuv) {
     return vec3(texture2D(y_tex, tuv).r, texture2D(u_tex, tuv).r, texture2D(v_tex, tuv).r);
 }
-)") + (alpha ? "uniform sampler2D a_tex;\n"
-               "float readAlpha(vec2 tuv) { return texture2D(a_tex, tuv).r; }\n"
-             : kNoAlpha);
+)") + (alpha_ ? R"(
+uniform sampler2D a_tex;
+float readAlpha(vec2 tuv) { return texture2D(a_tex, tuv).r; }
+)"
+              : kNoAlpha);
 }
 
-NV12MediaPainter::NV12MediaPainter(bool hlg, MediaTexFormat format) : YuvMediaPainter(hlg, format) {
+NV12MediaPainter::NV12MediaPainter(bool hlg) : YuvMediaPainter(hlg) {
     uniforms_.addUniformValue("y_tex", &y_);
     uniforms_.addUniformValue("uv_tex", &uv_);
 }
 
 std::string NV12MediaPainter::getShaderPlanes() const {
-    if (format_ == MediaTexFormat::integer16) {
-        return std::string(R"(
-uniform highp usampler2D y_tex;
-uniform highp usampler2D uv_tex;
-
-vec3 readYuv(vec2 tuv) { return vec3(texture(y_tex, tuv).r, texture(uv_tex, tuv).rg); }
-)") + kNoAlpha;
-    }
     return std::string(R"(
 uniform sampler2D y_tex;
 uniform sampler2D uv_tex;

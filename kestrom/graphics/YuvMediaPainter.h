@@ -4,26 +4,20 @@
 
 namespace duzevuzuve {
 
-// What the planes of a decoded frame lie in on the GPU.
-enum class MediaTexFormat : int {
-    normalised8,       // 8-bit samples that read as 0 to 1
-    integer16,         // 10-bit samples in 16-bit integers
-    normalised8Alpha,  // 8-bit samples with a fourth plane for alpha
-};
-
 // How samples stand for luma and chroma.
 struct YuvCoding {
     Eigen::Matrix3f yuvToRgb;
+    int bits = 8;       // more than 8 lie in 16
+    int shiftBits = 0;  // unused bits at their low end
     bool fullRange = false;
     bool swapChroma = false;  // V comes before U
-    int shiftBits = 0;        // of 16-bit samples: unused bits at the low end
 };
 
 // Turns the planes of a decoded frame into RGBA; video in Hybrid Log-Gamma into standard dynamic
 // range on the way. Subclasses know the planes.
 class YuvMediaPainter : public MVPBasePainter {
 public:
-    YuvMediaPainter(bool hlg, MediaTexFormat format);
+    explicit YuvMediaPainter(bool hlg);
 
     void updateColorMatrix(const YuvCoding& coding);
 
@@ -32,14 +26,11 @@ public:
     void setHLGAttribute(const Eigen::Matrix3f& gamutMatrix, float peak);
 
 protected:
-    std::string getShaderVersion() const override;
     std::string getShaderPrecision() const override { return "highp"; }
     std::string getShaderFilterColor() const override;
 
     // Declares the planes and defines "vec3 readYuv(vec2 tuv)" and "float readAlpha(vec2 tuv)".
     virtual std::string getShaderPlanes() const = 0;
-
-    const MediaTexFormat format_;
 
 private:
     const bool hlg_;
@@ -52,12 +43,13 @@ private:
 // Y, U and V each in a plane, and alpha in a fourth where there is one.
 class YUV420PMediaPainter : public YuvMediaPainter {
 public:
-    YUV420PMediaPainter(bool hlg, MediaTexFormat format);
+    YUV420PMediaPainter(bool hlg, bool alpha);
 
 protected:
     std::string getShaderPlanes() const override;
 
 private:
+    const bool alpha_;
     UniformSampler y_ = 0;
     UniformSampler u_ = 1;
     UniformSampler v_ = 2;
@@ -67,7 +59,7 @@ private:
 // Y in a plane, both chroma values side by side in another.
 class NV12MediaPainter : public YuvMediaPainter {
 public:
-    NV12MediaPainter(bool hlg, MediaTexFormat format);
+    explicit NV12MediaPainter(bool hlg);
 
 protected:
     std::string getShaderPlanes() const override;

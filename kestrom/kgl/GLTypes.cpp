@@ -1,5 +1,7 @@
 #include "kestrom/kgl/GLTypes.h"
 
+#include <GLES2/gl2ext.h>
+
 #include <algorithm>
 #include <iterator>
 #include <stdexcept>
@@ -33,6 +35,7 @@ constexpr FormatWords kFormats[] = {
     {Format::R8SNorm, GL_RED, GL_R8_SNORM},
     {Format::R8UInt, GL_RED_INTEGER, GL_R8UI},
     {Format::R8SInt, GL_RED_INTEGER, GL_R8I},
+    {Format::R16UNorm, GL_RED, GL_R16_EXT},
     {Format::R16UInt, GL_RED_INTEGER, GL_R16UI},
     {Format::R16SInt, GL_RED_INTEGER, GL_R16I},
     {Format::R16Float, GL_RED, GL_R16F},
@@ -43,6 +46,7 @@ constexpr FormatWords kFormats[] = {
     {Format::RG8SNorm, GL_RG, GL_RG8_SNORM},
     {Format::RG8UInt, GL_RG_INTEGER, GL_RG8UI},
     {Format::RG8SInt, GL_RG_INTEGER, GL_RG8I},
+    {Format::RG16UNorm, GL_RG, GL_RG16_EXT},
     {Format::RG16UInt, GL_RG_INTEGER, GL_RG16UI},
     {Format::RG16SInt, GL_RG_INTEGER, GL_RG16I},
     {Format::RG16Float, GL_RG, GL_RG16F},

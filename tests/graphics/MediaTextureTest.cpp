@@ -1,9 +1,15 @@
 #include "kestrom/graphics/MediaTexture.h"
 
+#include <cstring>
+#include <tuple>
+
 #include "kestrom/core/FFmpegUtils.h"
-#include "kestrom/core/PixelBufferFrame.h"
 #include "kestrom/graphics/ImageIO.h"
 #include "tests/graphics/OffScreen.h"
+
+extern "C" {
+#include <libswscale/swscale.h>
+}
 
 namespace duzevuzuve {
 namespace {
@@ -53,12 +59,15 @@ AVFramePtr convert(const AVFrame& from, AVPixelFormat format, AVColorSpace space
 
 class MediaTextureTest : public OffScreen {
 protected:
-    platform::Image draw(const AVFrame& frame) {
+    platform::Image draw(const AVFrame& frame, VideoOrientation turn = kOrientation0,
+                         bool mirrorX = false, bool mirrorY = false) {
         MediaTexture texture;
         const Oriel::UxAVFrameImage image(av_frame_clone(&frame));
         EXPECT_TRUE(texture.update(image));
-        const auto target = gpu()->createRenderTarget({uint32_t(frame.width), uint32_t(frame.height)});
-        texture.renderToTarget(&graphic, target.get(), kOrientation0, false, false);
+        KGL::Extent2D size{uint32_t(frame.width), uint32_t(frame.height)};
+        if (isQuarterTurned(turn)) std::swap(size.width, size.height);
+        const auto target = gpu()->createRenderTarget(size);
+        texture.renderToTarget(&graphic, target.get(), turn, mirrorX, mirrorY);
         return read(target.get());
     }
 
@@ -109,6 +118,122 @@ TEST_F(MediaTextureTest, DrawsTheColoursThatTheFrameMeans) {
         EXPECT_LE(difference(draw(*frame), *reference), 3)
             << av_get_pix_fmt_name(c.format) << " space " << c.space << " range " << c.range;
     }
+}
+
+TEST_F(MediaTextureTest, TakesRowsAsTheyLie) {
+    const AVFramePtr pattern = makePattern();
+    const AVFramePtr planar =
+        convert(*pattern, AV_PIX_FMT_YUV420P, AVCOL_SPC_BT709, AVCOL_RANGE_MPEG);
+    const AVFramePtr bottomUp(av_frame_clone(planar.get()));
+    for (int i = 0; i < 3; ++i) {
+        const int rows = i == 0 ? kHeight : kHeight / 2;
+        bottomUp->data[i] += ptrdiff_t(bottomUp->linesize[i]) * (rows - 1);
+        bottomUp->linesize[i] *= -1;
+    }
+    EXPECT_EQ(draw(*bottomUp, kOrientation0, false, true).rgba, draw(*planar).rgba);
+
+    // Rows that don't hold a whole number of pixels.
+    const AVFramePtr packed =
+        convert(*pattern, AV_PIX_FMT_RGB24, AVCOL_SPC_BT709, AVCOL_RANGE_MPEG);
+    const AVFramePtr odd(av_frame_clone(packed.get()));
+    const int stride = kWidth * 3 + 1;
+    av_buffer_unref(&odd->buf[0]);
+    odd->buf[0] = av_buffer_allocz(stride * kHeight);
+    for (int y = 0; y < kHeight; ++y) {
+        std::memcpy(odd->buf[0]->data + stride * y, packed->data[0] + packed->linesize[0] * y,
+                    kWidth * 3);
+    }
+    odd->data[0] = odd->buf[0]->data;
+    odd->linesize[0] = stride;
+    EXPECT_EQ(draw(*odd).rgba, draw(*packed).rgba);
+}
+
+TEST_F(MediaTextureTest, TurnsClockwiseThenMirrors) {
+    const AVFramePtr pattern = makePattern();
+    const platform::Image upright = draw(*pattern);
+    const auto pixel = [](const platform::Image& image, int x, int y) {
+        return std::to_integer<int>(std::byte(image.rgba[(size_t(image.width) * y + x) * 4])) +
+               256 * image.rgba[(size_t(image.width) * y + x) * 4 + 1];
+    };
+    for (int turn = 0; turn < 4; ++turn) {
+        for (const bool mirrored : {false, true}) {
+            const platform::Image turned = draw(*pattern, VideoOrientation(turn), mirrored);
+            // Where the stored picture's pixel (10, 5) went.
+            int x = 10, y = 5, width = kWidth, height = kHeight;
+            for (int i = 0; i < turn; ++i) {
+                std::tie(x, y) = std::pair(height - 1 - y, x);
+                std::swap(width, height);
+            }
+            if (mirrored) x = width - 1 - x;
+            ASSERT_EQ(turned.width, width);
+            EXPECT_EQ(pixel(turned, x, y), pixel(upright, 10, 5))
+                << turn << " quarter turns, mirrored " << mirrored;
+        }
+    }
+}
+
+// The conversion of Hybrid Log-Gamma video, one pixel at a time.
+Eigen::Vector3f hlgToBt709(const Eigen::Vector3f& signal, const Eigen::Matrix3f& gamut,
+                           float peak) {
+    const auto hable = [](float x) {
+        const float a = 0.15f, b = 0.5f, c = 0.1f, d = 0.2f, e = 0.02f, f = 0.3f;
+        return (x * (a * x + b * c) + d * e) / (x * (a * x + b) + d * f) - e / f;
+    };
+    Eigen::Vector3f light = signal.unaryExpr([](float x) {
+        x = std::max(x, 0.f);
+        x = x <= 0.5f ? x * x / 3 : (std::exp((x - 0.55991073f) / 0.17883277f) + 0.28466892f) / 12;
+        return 10 * std::pow(x, 1.2f);
+    });
+    light = gamut * light;
+    const float brightest = std::max(light.maxCoeff(), 1e-6f);
+    light *= hable(brightest) / hable(peak) / brightest;
+    return light.unaryExpr([](float x) { return x < 0 ? 0 : std::pow(x, 1 / 2.4f); });
+}
+
+TEST_F(MediaTextureTest, ShowsHLGInStandardRange) {
+    const AVFramePtr frame =
+        convert(*makePattern(), AV_PIX_FMT_YUV420P10LE, AVCOL_SPC_BT2020_NCL, AVCOL_RANGE_MPEG);
+    const platform::Image signal = draw(*frame);
+    frame->color_trc = AVCOL_TRC_ARIB_STD_B67;
+    frame->color_primaries = AVCOL_PRI_BT2020;
+    const platform::Image shown = draw(*frame);
+
+    const Eigen::Matrix3f gamut = gamut_color_matrix(AVCOL_PRI_BT2020, AVCOL_PRI_BT709);
+    int worst = 0;
+    for (int x = 0; x < 60; ++x) {  // left of the hard edges, along the middle row
+        const size_t at = (size_t(kWidth) * (kHeight / 2) + x) * 4;
+        const Eigen::Vector3f rgb(signal.rgba[at], signal.rgba[at + 1], signal.rgba[at + 2]);
+        const Eigen::Vector3f expected = hlgToBt709(rgb / 255, gamut, 10) * 255;
+        for (int c = 0; c < 3; ++c) {
+            worst = std::max(worst, std::abs(int(std::lround(expected[c])) - shown.rgba[at + c]));
+        }
+    }
+    EXPECT_LE(worst, 3);
+}
+
+TEST(ColourSpaceMatrixGen, MatchesPublishedValues) {
+    const auto expectNear = [](const Eigen::Matrix3f& actual, const Eigen::Matrix3f& expected) {
+        EXPECT_LT((actual - expected).cwiseAbs().maxCoeff(), 1e-3f) << actual;
+    };
+    Eigen::Matrix3f bt601, bt709, bt2020, gamut;
+    bt601 << 1, 0, 1.402f, 1, -0.344136f, -0.714136f, 1, 1.772f, 0;
+    bt709 << 1, 0, 1.5748f, 1, -0.187324f, -0.468124f, 1, 1.8556f, 0;
+    bt2020 << 1, 0, 1.4746f, 1, -0.164553f, -0.571353f, 1, 1.8814f, 0;
+    expectNear(yuv_to_rgb_matrix(AVCOL_SPC_SMPTE170M), bt601);
+    expectNear(yuv_to_rgb_matrix(AVCOL_SPC_BT709), bt709);
+    expectNear(yuv_to_rgb_matrix(AVCOL_SPC_BT2020_NCL), bt2020);
+    for (const auto space :
+         {AVCOL_SPC_UNSPECIFIED, AVCOL_SPC_CHROMA_DERIVED_NCL, AVCOL_SPC_ICTCP}) {
+        expectNear(yuv_to_rgb_matrix(space), bt601);
+    }
+    gamut << 1.6605f, -0.5876f, -0.0728f, -0.1246f, 1.1329f, -0.0083f, -0.0182f, -0.1006f, 1.1187f;
+    expectNear(gamut_color_matrix(AVCOL_PRI_BT2020, AVCOL_PRI_BT709), gamut);
+    expectNear(gamut_color_matrix(AVCOL_PRI_UNSPECIFIED, AVCOL_PRI_BT709),
+               Eigen::Matrix3f::Identity());
+    // White stays white, whatever the reference white of the film was.
+    const Eigen::Vector3f white(1, 1, 1);
+    EXPECT_TRUE(
+        (gamut_color_matrix(AVCOL_PRI_BT470M, AVCOL_PRI_BT709) * white).isApprox(white, 1e-3f));
 }
 
 }  // namespace
