@@ -38,7 +38,7 @@ bool GLContext::MakeCurrent(GLContext* context) {
         platform::GLContext::releaseCurrent();
     else if (!context->context_ || !context->context_->makeCurrent())
         return false;
-    GLStateManager::BindGLStateManager(context ? context->stateManager_.get() : nullptr);
+    GLStateManager::BindGLStateManager(context ? &context->stateManager_ : nullptr);
     activeContext = context;
     return true;
 }
@@ -48,12 +48,12 @@ GLContext* GLContext::Active() {
 }
 
 void GLContext::InitRenderStates() {
-    stateManager_->DetermineExtensionsAndLimits();
-    stateManager_->Reset();
-    stateManager_->Enable(GLState::PrimitiveRestartFixedIndex);
-    stateManager_->SetFrontFace(GL_CW);
-    stateManager_->SetPixelStorePack(0, 1);
-    stateManager_->SetPixelStoreUnpack(0, 0, 1);
+    stateManager_.DetermineExtensionsAndLimits();
+    stateManager_.Reset();
+    stateManager_.Enable(GLState::PrimitiveRestartFixedIndex);
+    stateManager_.SetFrontFace(GL_CW);
+    stateManager_.SetPixelStorePack(0, 1);
+    stateManager_.SetPixelStoreUnpack(0, 0, 1);
 }
 
 void GLContext::Resize(const Extent2D& size) {
@@ -61,14 +61,14 @@ void GLContext::Resize(const Extent2D& size) {
     if (!layer_ || !context_) return;
     size_ = {uint32_t(std::max(layer_->pixelWidth(), 1)),
              uint32_t(std::max(layer_->pixelHeight(), 1))};
-    const GLStateMangerGuard ownState(stateManager_.get());
+    const GLStateMangerGuard ownState(&stateManager_);
     if (frame_) {
         GLRenderbuffer::AllocStorage(frame_->color.GetID(), GL_RGBA8, size_, 1);
     } else {
         frame_.emplace(size_).framebuffer.Bind();
         AttachRenderbuffer(frame_->color.GetID(), GL_COLOR_ATTACHMENT0);
         ValidateFramebufferStatus("GLContext frame failed");
-        stateManager_->SetDefaultFramebuffer(frame_->framebuffer.GetID());
+        stateManager_.SetDefaultFramebuffer(frame_->framebuffer.GetID());
     }
     Log::kgl_log(32, "Screen Size: %u x %u\n", size_.width, size_.height);
 }

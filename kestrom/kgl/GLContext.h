@@ -26,7 +26,7 @@ public:
     Extent2D GetSize() const { return size_; }
     void Resize(const Extent2D& size);  // a layer's own size wins
     void SwapBuffers();
-    const std::shared_ptr<GLStateManager>& GetStateManager() const { return stateManager_; }
+    GLStateManager& GetStateManager() { return stateManager_; }
 
 private:
     struct Frame {
@@ -38,7 +38,7 @@ private:
 
     void InitRenderStates();
 
-    const std::shared_ptr<GLStateManager> stateManager_ = std::make_shared<GLStateManager>();
+    GLStateManager stateManager_;
     const std::unique_ptr<platform::GLContext> context_;
     platform::Layer* const layer_;
     Extent2D size_;

@@ -15,7 +15,6 @@ public:
                     const ShaderProgram* program);
 
     virtual void Bind(GLStateManager& manager) const;
-    const GLShaderProgram& GetProgram() const { return program_; }
 
 private:
     const GLShaderProgram& program_;

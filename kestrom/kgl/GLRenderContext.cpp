@@ -10,7 +10,7 @@ GLRenderContext::GLRenderContext(RenderSystem* renderSystem, const RenderContext
     platform::Layer* layer = surface ? surface->GetNativeHandle() : nullptr;
     context_ = std::make_unique<GLContext>(GetVideoMode().resolution, layer,
                                            shared ? shared->context_.get() : nullptr);
-    GetStateManager()->NotifyRenderTargetHeight(int(GetResolution().height));
+    context_->GetStateManager().NotifyRenderTargetHeight(int(GetResolution().height));
 }
 
 bool GLRenderContext::GLMakeCurrent(GLRenderContext* renderContext) {
@@ -19,7 +19,7 @@ bool GLRenderContext::GLMakeCurrent(GLRenderContext* renderContext) {
 
 bool GLRenderContext::OnSetVideoMode(const VideoModeDescriptor& videoMode) {
     context_->Resize(videoMode.resolution);
-    GetStateManager()->NotifyRenderTargetHeight(int(GetResolution().height));
+    context_->GetStateManager().NotifyRenderTargetHeight(int(GetResolution().height));
     return SetDisplayFullscreenMode(videoMode);
 }
 

@@ -17,17 +17,13 @@ public:
     bool available() const override { return context_->available(); }
     void Present() override { context_->SwapBuffers(); }
     void disableRenderStateCache(bool disable) override {
-        GetStateManager()->DisableCache(disable);
+        context_->GetStateManager().DisableCache(disable);
     }
     Extent2D GetResolution() const override { return context_->GetSize(); }
     uint32_t GetSamples() const override { return samples_; }
     const RenderPass* GetRenderPass() const override { return nullptr; }
     Format GetColorFormat() const override { return Format::RGBA8UNorm; }
     Format GetDepthStencilFormat() const override { return Format::D24UNormS8UInt; }
-
-    const std::shared_ptr<GLStateManager>& GetStateManager() const {
-        return context_->GetStateManager();
-    }
 
 private:
     bool OnSetVideoMode(const VideoModeDescriptor& videoMode) override;

@@ -186,11 +186,6 @@ void GLStateManager::BindBufferRange(GLBufferTarget target, GLuint index, GLuint
     buffers_[size_t(target)] = buffer;
 }
 
-void GLStateManager::BindBuffersBase(GLBufferTarget target, GLuint first,
-                                     std::span<const GLuint> buffers) {
-    for (GLuint buffer : buffers) BindBufferBase(target, first++, buffer);
-}
-
 void GLStateManager::UnbindBuffersBase(GLBufferTarget target, GLuint first, uint32_t count) {
     for (uint32_t i = 0; i < count; ++i) BindBufferBase(target, first + i, 0);
 }
@@ -267,12 +262,6 @@ void GLStateManager::BindShaderProgram(GLuint program) {
     if (Change(program_, program)) KGL_CHECK(glUseProgram(program));
 }
 
-GLStateManager::BindingGuard GLStateManager::KeepBuffer(GLBufferTarget target) {
-    return BindingGuard([this, target, name = nameToRestore(buffers_[size_t(target)])] {
-        BindBuffer(target, name);
-    });
-}
-
 GLStateManager::BindingGuard GLStateManager::KeepTexture(GLTextureTarget target) {
     const GLuint name = nameToRestore(layers_[activeLayer_].names[size_t(target)]);
     return BindingGuard([this, target, name] { BindTexture(target, name); });
@@ -282,10 +271,6 @@ GLStateManager::BindingGuard GLStateManager::KeepFramebuffer(GLFramebufferTarget
     const bool read = target == GLFramebufferTarget::ReadFramebuffer;
     const GLuint name = nameToRestore(read ? readFramebuffer_ : drawFramebuffer_);
     return BindingGuard([this, target, name] { BindFramebuffer(target, name); });
-}
-
-GLStateManager::BindingGuard GLStateManager::KeepRenderbuffer() {
-    return BindingGuard([this, name = nameToRestore(renderbuffer_)] { BindRenderbuffer(name); });
 }
 
 void GLStateManager::DeleteBuffer(GLuint buffer) {

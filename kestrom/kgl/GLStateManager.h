@@ -18,7 +18,6 @@ class GL2XSampler;
 class GLBlendState;
 class GLDepthStencilState;
 class GLRasterizerState;
-class GLRenderContext;
 class GLRenderPass;
 class GLRenderTarget;
 class GLTexture;
@@ -110,7 +109,6 @@ public:
     void BindBufferBase(GLBufferTarget target, GLuint index, GLuint buffer);
     void BindBufferRange(GLBufferTarget target, GLuint index, GLuint buffer, GLintptr offset,
                          GLsizeiptr size);
-    void BindBuffersBase(GLBufferTarget target, GLuint first, std::span<const GLuint> buffers);
     void UnbindBuffersBase(GLBufferTarget target, GLuint first, uint32_t count);
     void BindVertexArray(GLuint vertexArray);
     // Indices belong to a vertex array: without one they wait for the next that is bound.
@@ -126,10 +124,8 @@ public:
     void BindFramebuffer(GLFramebufferTarget target, GLuint framebuffer);
     void BindRenderbuffer(GLuint renderbuffer);
     void SetDefaultFramebuffer(GLuint framebuffer) { defaultFramebuffer_ = framebuffer; }
-    GLRenderTarget* GetBoundRenderTarget() const { return renderTarget_; }
 
     void BindShaderProgram(GLuint program);
-    GLuint GetBoundShaderProgram() const { return program_; }
 
     // Begins to draw into a target: the one before it is resolved, then the pass clears.
     void BindRenderPass(RenderTarget& target, const GLRenderPass* renderPass,
@@ -139,10 +135,8 @@ public:
 
     // Restores the binding of a target when the returned object dies.
     class [[nodiscard]] BindingGuard;
-    BindingGuard KeepBuffer(GLBufferTarget target);
     BindingGuard KeepTexture(GLTextureTarget target);  // on the active layer
     BindingGuard KeepFramebuffer(GLFramebufferTarget target);
-    BindingGuard KeepRenderbuffer();
 
     // Delete an object and forget its name in the calling thread's manager: OpenGL gives out the
     // same names again.

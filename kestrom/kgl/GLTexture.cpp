@@ -47,50 +47,43 @@ GLTextureTarget textureTarget(TextureType type) {
     }
 }
 
+// The channel order that OpenGL stores pixels of another order in.
+ImageFormat storedOrder(ImageFormat format) {
+    switch (format) {
+        case ImageFormat::Alpha:
+        case ImageFormat::Luminance:
+            return ImageFormat::R;
+        case ImageFormat::BGR:
+            return ImageFormat::RGB;
+        case ImageFormat::BGRA:
+        case ImageFormat::ARGB:
+        case ImageFormat::ABGR:
+            return ImageFormat::RGBA;
+        default:
+            return format;
+    }
+}
+
 // Pixels in CPU memory in a form that OpenGL takes.
 struct Pixels {
     GLenum format;
     GLenum type;
     const void* data;
-    GLsizei size;
     ByteBuffer reordered;
 };
 
 Pixels pixelsFor(Format texture, const SrcImageDescriptor& image) {
     if (texture == Format::D24UNormS8UInt)
-        return {GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8, image.data, GLsizei(image.dataSize), {}};
+        return {GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8, image.data, {}};
     if (texture == Format::D32FloatS8X24UInt)
-        return {GL_DEPTH_STENCIL,
-                GL_FLOAT_32_UNSIGNED_INT_24_8_REV,
-                image.data,
-                GLsizei(image.dataSize),
-                {}};
-    Pixels pixels{.data = image.data, .size = GLsizei(image.dataSize)};
-    ImageFormat order = image.format;
-    switch (image.format) {
-        case ImageFormat::Alpha:
-        case ImageFormat::Luminance:
-            order = ImageFormat::R;
-            break;
-        case ImageFormat::BGR:
-            order = ImageFormat::RGB;
-            break;
-        case ImageFormat::BGRA:
-        case ImageFormat::ARGB:
-        case ImageFormat::ABGR:
-            order = ImageFormat::RGBA;
-            break;
-        default:
-            break;
-    }
+        return {GL_DEPTH_STENCIL, GL_FLOAT_32_UNSIGNED_INT_24_8_REV, image.data, {}};
+    const ImageFormat order = storedOrder(image.format);
+    const bool integer = GLTypes::IsIntegerTypedFormat(GLTypes::MapInternalFormat(texture));
+    Pixels pixels{GLTypes::Map(order, integer), GLTypes::Map(image.dataType), image.data, {}};
     if (order != image.format && order != ImageFormat::R) {
         pixels.reordered = ConvertImageBuffer(image, order, image.dataType, kMaxThreadCount);
         pixels.data = pixels.reordered.get();
     }
-    const bool integer =
-        GetFormatAttribs(texture).flags & FormatFlags::IsInteger && !IsNormalizedFormat(texture);
-    pixels.format = GLTypes::Map(order, integer);
-    pixels.type = GLTypes::Map(image.dataType);
     return pixels;
 }
 
@@ -181,22 +174,19 @@ void GLTexture::AllocTextureStorage(const SrcImageDescriptor* image) {
         KGL_CHECK(glTexStorage2D(target, levels, internalFormat_, width, height));
     SetSampling();
 
-    std::vector<std::byte> cleared;
-    SrcImageDescriptor clearedImage;
     const bool holdsClearValue = IsFloatFormat(desc_.format) || IsDepthStencilFormat(desc_.format);
-    if (!image && holdsClearValue && !(desc_.miscFlags & MiscFlags::NoInitialData)) {
+    if (image) {
+        WriteWhole(*image);
+        if (MustGenerateMipsOnCreate(desc_)) GenerateMips();
+    } else if (holdsClearValue && !(desc_.miscFlags & MiscFlags::NoInitialData)) {
         const size_t layers = IsCubeTexture(desc_.type) ? 6 : extent.depth;
-        cleared = repeat(clearedTexel(desc_.format, desc_.clearValue),
-                         layers * extent.width * extent.height);
         const FormatAttributes& format = GetFormatAttribs(desc_.format);
-        clearedImage = {format.format,
-                        format.format == ImageFormat::Depth ? format.dataType : DataType::Float32,
-                        cleared.data(), cleared.size()};
-        image = &clearedImage;
+        const bool color = IsFloatFormat(desc_.format);  // halves are written as whole floats
+        const std::vector<std::byte> texels = repeat(clearedTexel(desc_.format, desc_.clearValue),
+                                                     layers * extent.width * extent.height);
+        WriteWhole({format.format, color ? DataType::Float32 : format.dataType, texels.data(),
+                    texels.size()});
     }
-    if (!image) return;
-    WriteWhole(*image);
-    if (MustGenerateMipsOnCreate(desc_)) GenerateMips();
 }
 
 void GLTexture::WriteWhole(const SrcImageDescriptor& image) {
@@ -260,14 +250,14 @@ void GLTexture::TextureSubImage(const TextureRegion& region, const SrcImageDescr
     const bool compressed = IsCompressedFormat(image.format);
     if (IsVolume() && compressed)
         KGL_CHECK(glCompressedTexSubImage3D(target, level, offset.x, offset.y, offset.z, width,
-                                            height, depth, internalFormat_, pixels.size,
+                                            height, depth, internalFormat_, GLsizei(image.dataSize),
                                             pixels.data));
     else if (IsVolume())
         KGL_CHECK(glTexSubImage3D(target, level, offset.x, offset.y, offset.z, width, height, depth,
                                   pixels.format, pixels.type, pixels.data));
     else if (compressed)
         KGL_CHECK(glCompressedTexSubImage2D(target, level, offset.x, offset.y, width, height,
-                                            internalFormat_, pixels.size, pixels.data));
+                                            internalFormat_, GLsizei(image.dataSize), pixels.data));
     else
         KGL_CHECK(glTexSubImage2D(target, level, offset.x, offset.y, width, height, pixels.format,
                                   pixels.type, pixels.data));
