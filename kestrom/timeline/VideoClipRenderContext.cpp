@@ -60,9 +60,7 @@ int VideoClipRenderContext::captureFrame(bool normalised) {
 
 void VideoClipRenderContext::updateTextureFromSource(VideoCommRenderEnv& env,
                                                      SourceVideoRenderTarget& target) {
-    auto attribute = attribute_.get();
-    textures_.updateTexture(&target, env.graphic, attribute.orientation, attribute.mirrorX,
-                            attribute.mirrorY, false, false);
+    textures_.updateTexture(target, env.graphic, attribute_.get());
 }
 
 MediaRenderState VideoClipRenderContext::renderImage(VideoCommRenderEnv& env,
