@@ -1,7 +1,9 @@
 #include "kestrom/kgl/GLStateManager.h"
 
 #include <algorithm>
+#include <limits>
 
+#include "kestrom/core/SaturatingCast.h"
 #include "kestrom/kgl/GL2XSampler.h"
 #include "kestrom/kgl/GLBlendState.h"
 #include "kestrom/kgl/GLDepthStencilState.h"
@@ -43,6 +45,12 @@ void forget(GLuint& known, GLuint name) {
 
 GLuint nameToRestore(GLuint known) {
     return known == kForgotten ? 0 : known;
+}
+
+// A viewport computed from an empty picture may hold anything.
+GLint wholePixels(float value) {
+    constexpr int64_t limit = std::numeric_limits<GLint>::max();
+    return GLint(std::clamp(saturatedInt64(value), -limit, limit));
 }
 
 thread_local GLStateManager* currentManager = nullptr;
@@ -97,8 +105,8 @@ void GLStateManager::SetGraphicsAPIDependentState(const OpenGLDependentStateDesc
 void GLStateManager::SetViewport(const Viewport& viewport) {
     const bool flip = upperLeftOrigin_ && !apiState_.originLowerLeft;
     const float y = flip ? renderTargetHeight_ - viewport.height - viewport.y : viewport.y;
-    KGL_CHECK(
-        glViewport(GLint(viewport.x), GLint(y), GLsizei(viewport.width), GLsizei(viewport.height)));
+    KGL_CHECK(glViewport(wholePixels(viewport.x), wholePixels(y), wholePixels(viewport.width),
+                         wholePixels(viewport.height)));
     KGL_CHECK(glDepthRangef(viewport.minDepth, viewport.maxDepth));
 }
 

@@ -1,5 +1,7 @@
 #include "kestrom/kgl/GLStateManager.h"
 
+#include <cmath>
+
 #include "kestrom/kgl/GLBuffer.h"
 #include "kestrom/kgl/GLTexture.h"
 #include "tests/kgl/GLFixture.h"
@@ -75,4 +77,13 @@ TEST(GLStateManager, TurnsViewportsAndFacesOver) {
     manager.SetViewport({1, 10, 20, 30});
     EXPECT_EQ(getInts<4>(GL_VIEWPORT), (std::array{1, 10, 20, 30}));
     EXPECT_EQ(getInt(GL_FRONT_FACE), GL_CCW);
+}
+
+TEST(GLStateManager, TakesViewportsThatAreNoNumbers) {
+    const ErrorLines errors;
+    const GLDevice device;
+    device.commands->SetViewport({-INFINITY, 1e30f, NAN, 7.9f});
+    EXPECT_EQ(getInts<4>(GL_VIEWPORT)[2], 0);
+    EXPECT_EQ(getInts<4>(GL_VIEWPORT)[3], 7);
+    EXPECT_EQ(errors.lines(), std::vector<std::string>());
 }

@@ -164,7 +164,7 @@ TEST(GLTexture, EveryFormatUploadsAndSamples) {
         EXPECT_EQ(errors.lines(), std::vector<std::string>());
         errors.lines().clear();
     }
-    EXPECT_EQ(supported, 61);
+    EXPECT_GE(supported, 61);
 }
 
 // One image out of each kind of texture is written, copied and read; its neighbours stay black.

@@ -12,14 +12,14 @@ TEST(GLTypes, ValuesBeyondTheTables) {
     EXPECT_EQ(GLTypes::ToColorAttachment(8), 0u);
     EXPECT_EQ(GLTypes::ToTextureCubeMap(7), GLenum(GL_TEXTURE_CUBE_MAP_NEGATIVE_X));
     EXPECT_EQ(GLTypes::ToPrimitiveMode(PrimitiveTopology::Patches32), 0u);
-    EXPECT_EQ(GLTypes::FormatMapOrZero(Format::RG16UNorm), 0u);
+    EXPECT_EQ(GLTypes::FormatMapOrZero(Format::RG16SNorm), 0u);
     EXPECT_EQ(GLTypes::UnmapFormat(0x1234), Format::Undefined);
 
     const struct {
         void (*call)();
         const char* message;
     } refusals[] = {
-        {[] { GLTypes::MapFormat(Format::RG16UNorm); },
+        {[] { GLTypes::MapFormat(Format::RG16SNorm); },
          "failed to map <KGL::Format> to OpenGL parameter"},
         {[] { GLTypes::Map(DataType::Float64); },
          "failed to map <KGL::DataType> to OpenGL parameter"},
