@@ -118,9 +118,11 @@ int AVSourceVideoRender::decPkt(const AVPacket* packet) {
         renderStashFrame();
     } else if (packet->pts != AV_NOPTS_VALUE) {
         const int64_t start = ptsInfo_.getAvailStartRawPts(packet_.wraps);
-        if (packet->pts < start) {
+        // A frame right at the target is itself what the target shows.
+        if (packet->pts <= start + StashFrameMgr::kToleranceUs) {
             dropped_ += stash_.expect(packet->pts);
-        } else {
+        }
+        if (packet->pts >= start) {
             postProcessor_.addPktPts(packet_.clipTime);
             // Every frame from here on is at or after the target.
             if (packet->dts != AV_NOPTS_VALUE && packet->dts >= start) renderStashFrame();

@@ -14,6 +14,8 @@ namespace duzevuzuve {
 // next frame is due.
 class StashFrameMgr {
 public:
+    static constexpr int64_t kToleranceUs = 1000;  // times of packets and frames may be rounded
+
     // The stream has a frame at this time, so older ones aren't the last. Returns frames dropped.
     int expect(int64_t pts) {
         threshold_ = std::max(threshold_, pts - kToleranceUs);
@@ -33,8 +35,6 @@ public:
     void reset() { *this = {}; }
 
 private:
-    static constexpr int64_t kToleranceUs = 1000;  // times of packets and frames may be rounded
-
     AVFramePtr frame_;
     int64_t threshold_ = std::numeric_limits<int64_t>::min();
 };

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <cstring>
+#include <string>
+
+#include "kestrom/core/AVPtr.h"
+#include "kestrom/core/FFmpeg.h"
+#include "kestrom/media/AVStreamMuxer.h"
+#include "kestrom/media/LibX2645Encoder.h"
+
+// A film whose frames carry their own number: black and white squares, the lowest bit first, along
+// the picture's middle. They survive scaling and encoding.
+namespace numbered_video {
+
+constexpr int kBits = 10;
+
+inline AVFramePtr drawNumber(int number, int width, int height) {
+    AVFramePtr frame = newAVFrame();
+    frame->format = AV_PIX_FMT_YUV420P;
+    frame->width = width;
+    frame->height = height;
+    av_frame_get_buffer(frame.get(), 0);
+    memset(frame->data[1], 128, size_t(frame->linesize[1]) * size_t(height) / 2);
+    memset(frame->data[2], 128, size_t(frame->linesize[2]) * size_t(height) / 2);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            frame->data[0][y * frame->linesize[0] + x] = number >> (x * kBits / width) & 1 ? 220 : 30;
+    return frame;
+}
+
+inline int readNumber(const AVFrame& frame) {
+    int number = 0;
+    const uint8_t* row = frame.data[0] + frame.height / 2 * frame.linesize[0];
+    for (int bit = 0; bit < kBits; ++bit)
+        if (row[(2 * bit + 1) * frame.width / (2 * kBits)] > 125) number |= 1 << bit;
+    return number;
+}
+
+inline bool write(const std::string& path, int width, int height, int fps, int frames) {
+    struct Writer : duzevuzuve::AVEncodedDataReceiver {
+        explicit Writer(const std::string& path) : muxer(path) {}
+        void onEncodedDataRecvCB(AVPacket* packet) override { muxer.write(packet, 0); }
+        duzevuzuve::AVStreamMuxer muxer;
+    } writer(path);
+    VideoEncSetting setting;
+    setting.width = width;
+    setting.height = height;
+    setting.framerate = fps;
+    duzevuzuve::LibX2645Encoder encoder;
+    if (!encoder.open(AV_CODEC_ID_H264, setting) ||
+        !writer.muxer.prepare(encoder.getStreamParameters()) || !writer.muxer.start())
+        return false;
+    for (int i = 0; i < frames; ++i) {
+        const AVFramePtr frame = drawNumber(i, width, height);
+        frame->pts = i * 1000000LL / fps;
+        encoder.encodePushRecv(frame.get(), &writer);
+    }
+    encoder.encodeEOF(&writer);
+    return writer.muxer.close() == 0;
+}
+
+}  // namespace numbered_video
