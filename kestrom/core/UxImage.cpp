@@ -11,6 +11,18 @@ extern "C" double ff_determine_signal_peak(AVFrame* frame);
 
 namespace Oriel {
 
+// Bottom-up pictures have their first row last in memory; whoever uploads a plane wants it first.
+static AVFrame* upright(AVFrame* frame) {
+    if (!frame || frame->linesize[0] >= 0) return frame;
+    AVFramePtr copy = newAVFrame();
+    if (avframe_get_video_buffer(copy.get(), frame->width, frame->height, frame->format) >= 0) {
+        av_frame_copy(copy.get(), frame);
+        av_frame_copy_props(copy.get(), frame);
+    }
+    av_frame_free(&frame);
+    return copy.release();
+}
+
 bool UxImage::hardwardImage() const {
     return pixelFormat == AV_PIX_FMT_VIDEOTOOLBOX || pixelFormat == AV_PIX_FMT_MEDIACODEC;
 }
@@ -73,6 +85,7 @@ UxAVFrameImage::UxAVFrameImage(AVFrame* frame, ImageType type) {
 }
 
 void UxAVFrameImage::setAVFrame(AVFrame* frame) {
+    frame = upright(frame);
     frame_ = {frame, AVFrameDeleter()};
     if (frame) updateImageInfo(frame);
 }

@@ -56,6 +56,18 @@ TEST(UxImage, BecomesPlanarWithItsTimesAndColours) {
     EXPECT_EQ(image.colorTransfer, AVCOL_TRC_ARIB_STD_B67);
 }
 
+TEST(UxImage, TurnsBottomUpPicturesUpright) {
+    AVFrame* frame = av_frame_alloc();
+    ASSERT_GE(avframe_get_video_buffer(frame, 4, 3, AV_PIX_FMT_RGBA), 0);
+    for (int row = 0; row < 3; row++) frame->data[0][row * frame->linesize[0]] = uint8_t(row);
+    frame->data[0] += 2 * frame->linesize[0];
+    frame->linesize[0] *= -1;
+    const UxAVFrameImage image(frame);
+    ASSERT_GT(image.getPlaneStrideByte(0), 0);
+    for (int row = 0; row < 3; row++)
+        EXPECT_EQ(image.getPlaneData(0)[row * image.getPlaneStrideByte(0)], 2 - row);
+}
+
 TEST(UxImage, HardwarePicturesHaveNoPlanesButTheirBuffer) {
     const auto buffer = platform::PixelBuffer::create(platform::PixelFormat::nv12Full, 64, 48);
     AVFrame* frame = av_frame_alloc();
