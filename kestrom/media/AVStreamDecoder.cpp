@@ -55,7 +55,7 @@ int AVStreamDecoder::decodeRecv(AVDecodedDataReceiver* receiver) {
 int AVStreamDecoder::decodeEOF(AVDecodedDataReceiver* receiver) {
     if (!receiver) return 0;
     const AVPacketPtr end = newAVPacket();  // without data: drains the decoder
-    decodePushRecv(end.get(), receiver);
+    if (decodePushRecv(end.get(), receiver) == AVERROR_EXIT) return AVERROR_EXIT;
     for (;;) {
         const int result = decodeRecv(receiver);
         if (result != AVERROR(EAGAIN)) return result;
