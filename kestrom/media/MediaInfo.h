@@ -75,3 +75,15 @@ bool mediaInfo_IsRawADTSAAC(const MediaInfo& info);
 bool mediaInfo_ContainerIsMp3(const MediaInfo& info);
 bool mediaInfo_ContainerIsMov(const MediaInfo& info);
 bool mediaInfo_ContainerIsRawH264(const MediaInfo& info);
+
+// The quality of sound that is merged from several files: as good as the best of them.
+class AudioOutputPropCtrl {
+public:
+    void update(const MediaInfo& input);
+    int64_t getBitRate() const;  // of two channels at 44100 Hz
+    int64_t getMaxSampleRate() const { return maxSampleRate_; }
+
+private:
+    int64_t maxSampleRate_ = 44100;
+    int64_t bitRate_ = 1451248;  // millionths of a bit for each sample of a channel
+};

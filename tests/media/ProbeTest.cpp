@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <tuple>
 #include <vector>
 
 #include "kestrom/core/FFmpegUtils.h"
@@ -77,6 +78,23 @@ TEST(MediaInfo, SaysWhatPhonesCantPlay) {
     info.frameSize = 0;
     info.audioCodecId = AV_CODEC_ID_OPUS;
     EXPECT_EQ(mediaInfo_ACodecFrameDurationMs(info), 10000);
+}
+
+TEST(MediaInfo, MergedSoundIsAsGoodAsTheBest) {
+    AudioOutputPropCtrl merged;
+    EXPECT_EQ(merged.getBitRate(), 128000);
+    MediaInfo input;
+    input.valid = input.audioStreamValid = input.audioCodecValid = input.audioFormatValid = true;
+    for (const auto& [bitRate, channels, sampleRate, expected] :
+         {std::tuple(96000, 1, 48000, 192000), std::tuple(128000, 2, 44100, 192000),
+          std::tuple(900000, 2, 44100, 300000)}) {
+        input.audioBitRate = bitRate;
+        input.channels = channels;
+        input.sampleRate = sampleRate;
+        merged.update(input);
+        EXPECT_EQ(merged.getBitRate(), expected);
+        EXPECT_EQ(merged.getMaxSampleRate(), 48000);
+    }
 }
 
 TEST(AVDemuxer, DescribesTheMedia) {
