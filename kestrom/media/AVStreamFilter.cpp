@@ -6,35 +6,35 @@ namespace duzevuzuve {
 
 int AVStreamFilter::filterPushRecv(AVFrame* frame, AVStreamFilterDataReceiver* receiver) {
     constexpr int kRetries = 4;
-    AVFrame* work = workFrame_.get();
     int result = push(frame);
-    bool failed = false;
     for (int retry = 0; result == AVERROR(EAGAIN) && retry < kRetries; retry++) {
-        const int received = recv(work);
-        if (received >= 0) {
-            receiver->onAVStreamFilterReceived(this, work);
-            av_frame_unref(work);
-        } else if (received != AVERROR(EAGAIN)) {
-            result = received;
-            failed = true;
-            break;
-        }
+        const int received = handOn(receiver);
+        if (received < 0 && received != AVERROR(EAGAIN)) return logged(received);
         result = push(frame);
     }
-    if (!failed) filterRecv(receiver);
-    if (result < 0 && result != AVERROR(EAGAIN))
-        av_log(nullptr, result == AVERROR_EOF ? AV_LOG_INFO : AV_LOG_ERROR, "filter %s error: %s\n",
-               video_ ? "video" : "audio", avErrorString(result).c_str());
-    return result;
+    filterRecv(receiver);
+    return logged(result);
 }
 
 int AVStreamFilter::filterRecv(AVStreamFilterDataReceiver* receiver) {
-    for (;;) {
-        const int result = recv(workFrame_.get());
-        if (result < 0) return result;
-        receiver->onAVStreamFilterReceived(this, workFrame_.get());
-        av_frame_unref(workFrame_.get());
-    }
+    int result = 0;
+    while (result >= 0) result = handOn(receiver);
+    return result;
+}
+
+int AVStreamFilter::handOn(AVStreamFilterDataReceiver* receiver) {
+    const int result = recv(workFrame_.get());
+    if (result < 0) return result;
+    receiver->onAVStreamFilterReceived(this, workFrame_.get());
+    av_frame_unref(workFrame_.get());
+    return result;
+}
+
+int AVStreamFilter::logged(int status) const {
+    if (status < 0 && status != AVERROR(EAGAIN))
+        av_log(nullptr, status == AVERROR_EOF ? AV_LOG_INFO : AV_LOG_ERROR, "filter %s error: %s\n",
+               video_ ? "video" : "audio", avErrorString(status).c_str());
+    return status;
 }
 
 int AVStreamFilter::filterEOF(AVStreamFilterDataReceiver* receiver) {

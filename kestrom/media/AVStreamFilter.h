@@ -66,6 +66,9 @@ protected:
     AVSampleAttributes outputFormat_;
 
 private:
+    int handOn(AVStreamFilterDataReceiver* receiver);  // one frame
+    int logged(int status) const;
+
     AVFramePtr workFrame_ = newAVFrame();
     AVFramePtr packedFrame_ = newAVFrame();
     AudioDataAVFrameEncapsulator encapsulator_;

@@ -310,13 +310,13 @@ constexpr int64_t kMillionths = 1000000;
 
 void AudioOutputPropCtrl::update(const MediaInfo& input) {
     if (!mediaInfo_AudioValid(input)) return;
-    const int64_t channels = std::max(input.channels, 1);
+    const int64_t inputChannels = std::max(input.channels, 1);
     bitRate_ =
-        std::max(bitRate_, (input.audioBitRate * kMillionths / kReferenceRate + 1) / channels);
-    maxSampleRate_ = std::max<int64_t>(maxSampleRate_, input.sampleRate);
+        std::max(bitRate_, (input.audioBitRate * kMillionths / kReferenceRate + 1) / inputChannels);
+    sampleRate = std::max<int64_t>(sampleRate, input.sampleRate);
 }
 
 int64_t AudioOutputPropCtrl::getBitRate() const {
     constexpr int64_t kHighest = 3401361;  // 300 kbit/s
-    return std::min(kHighest, bitRate_) * 2 * kReferenceRate / kMillionths;
+    return std::min(kHighest, bitRate_) * channels * kReferenceRate / kMillionths;
 }

@@ -80,10 +80,11 @@ bool mediaInfo_ContainerIsRawH264(const MediaInfo& info);
 class AudioOutputPropCtrl {
 public:
     void update(const MediaInfo& input);
-    int64_t getBitRate() const;  // of two channels at 44100 Hz
-    int64_t getMaxSampleRate() const { return maxSampleRate_; }
+    int64_t getBitRate() const;  // of the channels together, at 44100 Hz
+
+    int64_t sampleRate = 44100;
+    static constexpr int64_t channels = 2;
 
 private:
-    int64_t maxSampleRate_ = 44100;
     int64_t bitRate_ = 1451248;  // millionths of a bit for each sample of a channel
 };

@@ -93,7 +93,7 @@ TEST(MediaInfo, MergedSoundIsAsGoodAsTheBest) {
         input.sampleRate = sampleRate;
         merged.update(input);
         EXPECT_EQ(merged.getBitRate(), expected);
-        EXPECT_EQ(merged.getMaxSampleRate(), 48000);
+        EXPECT_EQ(merged.sampleRate, 48000);
     }
 }
 
