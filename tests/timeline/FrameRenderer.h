@@ -1,0 +1,111 @@
+#pragma once
+
+#include <cmath>
+#include <cstdio>
+#include <functional>
+#include <numeric>
+#include <thread>
+#include <vector>
+
+#include "kestrom/graphics/CustomSurface.h"
+#include "kestrom/graphics/Yuv420PMediaConverter.h"
+#include "kestrom/timeline/Timeline.h"
+#include "tests/support/Fixtures.h"
+
+namespace duzevuzuve {
+
+// RGBA, tightly packed, top row first.
+struct Picture {
+    int width = 0, height = 0;
+    std::vector<uint8_t> rgba;
+
+    const uint8_t* at(int x, int y) const { return &rgba[(y * width + x) * 4]; }
+
+    // The mean difference of a colour channel, 0 to 255.
+    double differenceTo(const Picture& other) const {
+        if (rgba.size() != other.rgba.size()) return 255;
+        double sum = 0;
+        for (size_t i = 0; i < rgba.size(); ++i) {
+            if (i % 4 != 3) sum += std::abs(rgba[i] - other.rgba[i]);
+        }
+        return sum / (rgba.size() * 3 / 4);
+    }
+};
+
+// A frame of a fixture as the ffmpeg tool decodes and scales it.
+inline Picture referenceFrame(const std::string& name, int frame, int width, int height,
+                              const std::string& filters = "") {
+    std::string size = std::to_string(width) + ":" + std::to_string(height);
+    std::string command = tool("ffmpeg") + " -v error -nostdin -i " + fixture(name) + " -vf '" +
+                          "trim=start_frame=" + std::to_string(frame) +
+                          ":end_frame=" + std::to_string(frame + 1) + filters + ",scale=" + size +
+                          "' -f rawvideo -pix_fmt rgba -";
+    Picture picture{width, height, std::vector<uint8_t>(size_t(width) * height * 4)};
+    FILE* pipe = popen(command.c_str(), "r");
+    size_t read = fread(picture.rgba.data(), 1, picture.rgba.size(), pipe);
+    pclose(pipe);
+    if (read != picture.rgba.size()) picture.rgba.clear();
+    return picture;
+}
+
+// Draws frames of a timeline off screen, as an export does: it waits for every decoder. All calls
+// belong on one thread.
+class FrameRenderer {
+public:
+    FrameRenderer(std::shared_ptr<Timeline> timeline, int width, int height)
+        : timeline_(std::move(timeline)) {
+        auto surface = std::make_shared<CustomSurface>("test");
+        surface->setContentSize({uint32_t(width), uint32_t(height)});
+        graphic.attachSurface(surface);
+        timeline_->changeTlVideoSize(width, height);
+        timeline_->changeWindowSize(width, height);
+        timeline_->getStreamingStates()->setStatus(kStreamingCompiling);
+    }
+    ~FrameRenderer() {
+        timeline_->delGpuResource(&graphic);
+        timeline_->stopVideoRender();
+        timeline_->stopAllDec();
+        graphic.destroyGraphicResource();
+    }
+
+    // Seeks to a time and draws the frame there.
+    Picture seekTo(int64_t t) {
+        period_.startNewPeriod(t);
+        timeline_->seek(period_, false);
+        return draw(t);
+    }
+    // Draws a later frame of the same play period.
+    Picture draw(int64_t t) {
+        VideoCommRenderEnv env{{period_, 0, t - period_.start},
+                               timeline_->getStreamingStates().get(),
+                               nullptr,
+                               &graphic,
+                               timeline_};
+        for (int tries = 0; tries < 5000; ++tries) {
+            state = timeline_->renderImage(env);
+            if (state.rendered && availMediaRenderStatus(state.status)) break;
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        return read(graphic.getCurrentTarget());
+    }
+
+    Picture read(KGLRenderTarget* target) {
+        auto frame = graphic.getyuv420Converter(target->size.width, target->size.height)
+                         ->getRGBAFrame(target);
+        Picture picture{frame->width, frame->height, {}};
+        for (int y = 0; y < frame->height; ++y) {
+            const uint8_t* row = frame->data[0] + y * frame->linesize[0];
+            picture.rgba.insert(picture.rgba.end(), row, row + frame->width * 4);
+        }
+        return picture;
+    }
+
+    Graphic graphic;
+    MediaRenderState state;  // of the last frame
+
+private:
+    std::shared_ptr<Timeline> timeline_;
+    PlayPeriod period_;
+};
+
+}  // namespace duzevuzuve
