@@ -19,7 +19,7 @@ void avframe_encapsulate_from_audiodata(AVFrame* frame, uint8_t* data, int size,
     frame->channel_layout = format.channelLayout;
     frame->pts = AV_NOPTS_VALUE;
     if (!samplePos) return;
-    frame->pts = format.sampleRate ? av_rescale(*samplePos, 1000000, format.sampleRate) : 0;
+    frame->pts = format.sampleRate ? *samplePos * 1000000 / format.sampleRate : 0;
     *samplePos += frame->nb_samples;
 }
 

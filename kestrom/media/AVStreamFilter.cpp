@@ -74,6 +74,7 @@ int AVStreamFilter::recvAudioPackedData(uint8_t* buffer, int bytes) {
     while (filled < bytes) {
         if (reader_.empty()) {
             if (recv(packedFrame_.get()) < 0) break;
+            if (!reader_.format().equal(packedFrame_.get())) reader_.reset();
             reader_.addNewAVFrame(packedFrame_.get());
             av_frame_unref(packedFrame_.get());
         }

@@ -82,22 +82,25 @@ int FFmpegStreamFilter::recv(AVFrame* frame) {
 }
 
 int FFmpegStreamFilter::flush() {
-    AVStreamFilter::flush();
     FFmpegStreamFilter::close();
     return 0;
 }
 
 void FFmpegStreamFilter::close() {
     AVStreamFilter::close();
+    dropGraph();
+}
+
+void FFmpegStreamFilter::dropGraph() {
     avfilter_graph_free(&graph_);
     source_ = sink_ = nullptr;
     inputEnded_ = outputEnded_ = false;
 }
 
 int FFmpegStreamFilter::reconfigure() {
-    FFmpegStreamFilter::close();
+    dropGraph();
     const int result = buildGraph();
-    if (result < 0) FFmpegStreamFilter::close();
+    if (result < 0) dropGraph();
     return result;
 }
 

@@ -30,6 +30,7 @@ protected:
 private:
     int reconfigure();
     int buildGraph();
+    void dropGraph();
 
     AVFilterContext* source_ = nullptr;  // both belong to the graph
     AVFilterContext* sink_ = nullptr;

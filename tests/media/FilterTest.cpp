@@ -98,10 +98,17 @@ TEST(AVStreamFilter, TakesAndGivesSoundAsBytes) {
     auto* bytes = reinterpret_cast<uint8_t*>(stereo.data());
     for (int i = 0; i < 3; i++) ASSERT_EQ(toMono.pushAudioPackedData(bytes + i * 400, 400), 0);
     EXPECT_EQ(toMono.pushAudioPackedData(bytes, 0), 0) << "no bytes aren't the end";
+    const AVFramePtr first = newAVFrame();
+    ASSERT_EQ(toMono.recv(first.get()), 0);
+    EXPECT_EQ(first->pts, 0);
+    av_frame_unref(first.get());
+    ASSERT_EQ(toMono.recv(first.get()), 0);
+    EXPECT_NEAR(double(first->pts), 2267, 1) << "100 samples later";
+    ASSERT_EQ(toMono.pushAudioPackedData(bytes, 400), 0);
     std::vector<int16_t> mono(500);
     EXPECT_EQ(toMono.recvAudioPackedData(reinterpret_cast<uint8_t*>(mono.data()), 250), 250);
-    EXPECT_EQ(toMono.recvAudioPackedData(reinterpret_cast<uint8_t*>(mono.data()) + 250, 750), 350);
-    EXPECT_EQ(mono[299], 1200);
+    EXPECT_EQ(toMono.recvAudioPackedData(reinterpret_cast<uint8_t*>(mono.data()) + 250, 750), 150);
+    EXPECT_EQ(mono[199], 1200);
 }
 
 TEST(FilterDescriptions, SayOnlyWhatIsToBeDone) {
