@@ -10,7 +10,6 @@
 #include "kestrom/graphics/MaskShapeFromSDFPainter.h"
 #include "kestrom/graphics/MaskShapePainter.h"
 #include "kestrom/graphics/MaskingBlendPainter.h"
-#include "kestrom/graphics/MeshManager.h"
 #include "kestrom/graphics/MeshShapePainter.h"
 #include "kestrom/graphics/PIPBlendModePainter.h"
 #include "kestrom/graphics/ReLayoutAlphaPainter.h"
@@ -21,18 +20,16 @@
 
 namespace duzevuzuve {
 
+Graphic::Graphic() = default;
+
 Graphic::~Graphic() {
-    Graphic::destroyGraphicResource();
+    destroyGraphicResource();
     av_log(nullptr, AV_LOG_INFO, "%s\n", "~Graphic");
 }
 
 bool Graphic::attachSurface(const std::shared_ptr<KGL::Surface>& surface) {
     if (!graphic_) graphic_ = std::make_shared<KGLGraphic>();
     return graphic_->attachSurface(surface);
-}
-
-void Graphic::detachSurface() {
-    destroyGraphicResource();
 }
 
 void Graphic::setSurfaceSize(KGL::Extent2D size) {
@@ -50,7 +47,7 @@ void Graphic::present() {
 void Graphic::destroyGraphicResource() {
     yuvConverter_ = nullptr;
     painters_.clear();
-    panelMeshes_ = nullptr;
+    panelMeshes_.destroyGpuResource();
     cacheTargets_.clear();
     targets_ = {};
     currentTarget_ = 0;
@@ -94,76 +91,83 @@ std::shared_ptr<KGLRenderTarget> Graphic::createFixAspectTarget(float aspect) {
     return graphic_->createRenderTarget({evenSide(double(aspect) * height), evenSide(height)});
 }
 
+void Graphic::drawUnchanged(KGLTexture* picture, KGLRenderTarget* target,
+                            const KGL::Viewport* viewport) {
+    const KGL::Extent2D size = target ? target->size : getSurfaceSize();
+    const KGL::Viewport place =
+        viewport ? *viewport : KGL::Viewport{0, 0, float(size.width), float(size.height)};
+    const bool fits = place.width == picture->size.width && place.height == picture->size.height &&
+                      place.x == std::floor(place.x) && place.y == std::floor(place.y);
+    if (fits && picture->format == KGL::Format::RGBA8UNorm) {
+        graphic_->copyTexture(*picture, target, int(place.x),
+                              int(size.height - place.y - place.height));
+        return;
+    }
+    StandardPainter* painter = getStandardPainter();
+    painter->resetUniforms();
+    painter->draw(getStandardVertexBuffer(), picture, target, &place, 0);
+}
+
 template <class Painter, class... Arguments>
-std::shared_ptr<Painter> Graphic::painter(int key, Arguments... arguments) {
+Painter* Graphic::painter(int key, Arguments... arguments) {
     auto& painter = painters_[{typeid(Painter), key}];
-    if (!painter) painter = std::make_shared<Painter>(arguments...);
-    return std::static_pointer_cast<Painter>(painter);
+    if (!painter) painter = std::make_unique<Painter>(arguments...);
+    return static_cast<Painter*>(painter.get());
 }
 
 StandardPainter* Graphic::getStandardPainter() {
-    return obtainStandardPainter().get();
-}
-
-std::shared_ptr<StandardPainter> Graphic::obtainStandardPainter() {
     return painter<StandardPainter>(0);
 }
 
 NV12MediaPainter* Graphic::getNv12Painter(bool hlg) {
-    return painter<NV12MediaPainter>(hlg, hlg).get();
+    return painter<NV12MediaPainter>(hlg, hlg);
 }
 
 YUV420PMediaPainter* Graphic::getYuv420Painter(bool hlg, bool alpha) {
-    return painter<YUV420PMediaPainter>(2 * alpha + hlg, hlg, alpha).get();
+    return painter<YUV420PMediaPainter>(2 * alpha + hlg, hlg, alpha);
 }
 
 ReLayoutAlphaPainter* Graphic::getReLayoutAlphaPainter() {
-    return painter<ReLayoutAlphaPainter>(0).get();
+    return painter<ReLayoutAlphaPainter>(0);
 }
 
 DualBlurPainter* Graphic::getDualBlurPainter() {
-    return painter<DualBlurPainter>(0).get();
+    return painter<DualBlurPainter>(0);
 }
 
 PIPBlendModePainter* Graphic::getPIPBlendModePainter() {
-    return painter<PIPBlendModePainter>(0).get();
+    return painter<PIPBlendModePainter>(0);
 }
 
 MeshShapePainter* Graphic::getMeshShape2DPainter() {
-    return painter<MeshShapePainter>(0, true, false).get();
+    return painter<MeshShapePainter>(0, true, false);
 }
 
 MaskingBlendPainter* Graphic::getMaskingBlendPainter() {
-    return painter<MaskingBlendPainter>(0).get();
+    return painter<MaskingBlendPainter>(0);
 }
 
 MaskShapePainter* Graphic::getMaskShapePainter() {
-    return painter<MaskShapePainter>(0).get();
+    return painter<MaskShapePainter>(0);
 }
 
 MaskShapeFromSDFPainter* Graphic::getMaskShapeFromSDFPainter() {
-    return painter<MaskShapeFromSDFPainter>(0).get();
+    return painter<MaskShapeFromSDFPainter>(0);
 }
 
 KGLVertexBuffer* Graphic::getStandardVertexBuffer(VideoOrientation orientation, bool flag1,
                                                   bool flag2, bool flag3, bool flag4) {
-    return obtainStandardPanelMesh()->getVertexBuffer(orientation, flag1, flag2, flag3, flag4);
+    return panelMeshes_.getVertexBuffer(orientation, flag1, flag2, flag3, flag4);
 }
 
 KGLVertexBuffer* Graphic::getStandardVertexBuffer(bool flag3, bool flag4) {
-    return obtainStandardPanelMesh()->getVertexBuffer(flag3, flag4);
-}
-
-std::shared_ptr<PanelMeshManager> Graphic::obtainStandardPanelMesh() {
-    if (!panelMeshes_) panelMeshes_ = std::make_shared<PanelMeshManager>();
-    return panelMeshes_;
+    return panelMeshes_.getVertexBuffer(flag3, flag4);
 }
 
 Yuv420PMediaConverter* Graphic::getyuv420Converter(uint32_t width, uint32_t height) {
     const KGL::Extent2D size{width, height};
     if (!yuvConverter_ || yuvConverter_->getOutSize() != size) {
-        yuvConverter_ = std::make_shared<Yuv420PMediaConverter>(obtainStandardPainter(),
-                                                                obtainStandardPanelMesh(), size);
+        yuvConverter_ = std::make_unique<Yuv420PMediaConverter>(*this, size);
     }
     return yuvConverter_.get();
 }

@@ -10,6 +10,7 @@
 #include "kestrom/core/VideoOrientation.h"
 #include "kestrom/graphics/KGLBasicDrawer.h"
 #include "kestrom/graphics/KGLGraphic.h"
+#include "kestrom/graphics/MeshManager.h"
 
 namespace duzevuzuve {
 
@@ -20,7 +21,6 @@ class MaskingBlendPainter;
 class MeshShapePainter;
 class NV12MediaPainter;
 class PIPBlendModePainter;
-class PanelMeshManager;
 class ReLayoutAlphaPainter;
 class StandardPainter;
 class YUV420PMediaPainter;
@@ -31,15 +31,17 @@ class Yuv420PMediaConverter;
 // device's render thread.
 class Graphic {
 public:
-    virtual ~Graphic();
+    Graphic();
+    ~Graphic();
+    Graphic(const Graphic&) = delete;
+    Graphic& operator=(const Graphic&) = delete;
 
     bool attachSurface(const std::shared_ptr<KGL::Surface>& surface);
-    void detachSurface();
     void setSurfaceSize(KGL::Extent2D size);
     KGL::Extent2D getSurfaceSize() const;
     void present();
     // Drops every GPU object made here, then the context.
-    virtual void destroyGraphicResource();
+    void destroyGraphicResource();
 
     // Answers whether the size changed; the canvas targets are then new.
     bool setCanvasSize(KGL::Extent2D size);
@@ -56,9 +58,13 @@ public:
     // A new target with about as many pixels as the canvas.
     std::shared_ptr<KGLRenderTarget> createFixAspectTarget(float aspect);
 
+    // Fills the target (null: the surface), or the viewport on it, with a picture whose colours
+    // stay as they are: a plain copy where it fits, else scaled.
+    void drawUnchanged(KGLTexture* picture, KGLRenderTarget* target,
+                       const KGL::Viewport* viewport = nullptr);
+
     // The shared painters, each made on first use.
     StandardPainter* getStandardPainter();
-    std::shared_ptr<StandardPainter> obtainStandardPainter();
     NV12MediaPainter* getNv12Painter(bool hlg);
     YUV420PMediaPainter* getYuv420Painter(bool hlg, bool alpha);
     ReLayoutAlphaPainter* getReLayoutAlphaPainter();
@@ -73,7 +79,6 @@ public:
     KGLVertexBuffer* getStandardVertexBuffer(VideoOrientation orientation, bool flag1, bool flag2,
                                              bool flag3, bool flag4);
     KGLVertexBuffer* getStandardVertexBuffer(bool flag3 = false, bool flag4 = false);
-    std::shared_ptr<PanelMeshManager> obtainStandardPanelMesh();
 
     // Brings frames back from the GPU at that size.
     Yuv420PMediaConverter* getyuv420Converter(uint32_t width, uint32_t height);
@@ -91,13 +96,13 @@ public:
 
 private:
     template <class Painter, class... Arguments>
-    std::shared_ptr<Painter> painter(int key, Arguments... arguments);
+    Painter* painter(int key, Arguments... arguments);
 
     std::shared_ptr<KGLGraphic> graphic_;
     std::map<std::type_index, std::shared_ptr<void>> extensions_;
-    std::shared_ptr<Yuv420PMediaConverter> yuvConverter_;
-    std::map<std::pair<std::type_index, int>, std::shared_ptr<KGLBasicDrawer>> painters_;
-    std::shared_ptr<PanelMeshManager> panelMeshes_;
+    std::unique_ptr<Yuv420PMediaConverter> yuvConverter_;
+    std::map<std::pair<std::type_index, int>, std::unique_ptr<KGLBasicDrawer>> painters_;
+    PanelMeshManager panelMeshes_;
 
     KGL::Extent2D canvasSize_{1080, 1080};
     float canvasAspect_ = 1;

@@ -230,7 +230,7 @@ void KGLGraphic::clearRenderTargetColor(KGLRenderTarget* target, KGL::Color<floa
     if (wait) commandQueue_->WaitIdle();
 }
 
-void KGLGraphic::copyTexture(const KGLTexture& source, KGLRenderTarget* target) {
+void KGLGraphic::copyTexture(const KGLTexture& source, KGLRenderTarget* target, int x, int y) {
     if (!copySource_) copySource_ = std::make_unique<KGL::GLFramebuffer>();
     const auto width = GLint(source.size.width), height = GLint(source.size.height);
     drawInto(target, [&](KGL::CommandBuffer&) {
@@ -239,8 +239,8 @@ void KGLGraphic::copyTexture(const KGLTexture& source, KGLRenderTarget* target) 
         copySource_->Bind(KGL::GLFramebufferTarget::ReadFramebuffer);
         KGL::AttachTexture(static_cast<const KGL::GLTexture&>(*source.texture),
                            GL_COLOR_ATTACHMENT0, 0, 0, GL_READ_FRAMEBUFFER);
-        KGL_CHECK(glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT,
-                                    GL_NEAREST));
+        KGL_CHECK(glBlitFramebuffer(0, 0, width, height, x, y, x + width, y + height,
+                                    GL_COLOR_BUFFER_BIT, GL_NEAREST));
     });
 }
 

@@ -60,8 +60,9 @@ public:
     // A null target is the surface.
     void clearRenderTargetColor(KGLRenderTarget* target, KGL::Color<float, 4> color,
                                 bool wait = false);
-    // All of a picture into a target of the same size: many times faster than drawing it.
-    void copyTexture(const KGLTexture& source, KGLRenderTarget* target);
+    // Puts a picture unscaled into the target, x and y from the bottom left corner: many times
+    // faster than drawing it.
+    void copyTexture(const KGLTexture& source, KGLRenderTarget* target, int x = 0, int y = 0);
     void clearRenderTargetDepth(KGLRenderTarget* target, float depth);
     void resetTextureSlot(uint32_t first, uint32_t count);
 

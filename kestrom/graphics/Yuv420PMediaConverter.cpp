@@ -4,8 +4,7 @@
 
 #include "kestrom/core/Assert.h"
 #include "kestrom/core/PixelBufferFrame.h"
-#include "kestrom/graphics/MeshManager.h"
-#include "kestrom/graphics/StandardPainter.h"
+#include "kestrom/graphics/Graphic.h"
 #include "kestrom/kgl/GLError.h"
 
 namespace duzevuzuve {
@@ -20,10 +19,8 @@ AVFramePtr wrap(std::shared_ptr<platform::PixelBuffer> buffer) {
 
 }  // namespace
 
-Yuv420PMediaConverter::Yuv420PMediaConverter(std::shared_ptr<StandardPainter> painter,
-                                             std::shared_ptr<PanelMeshManager> meshes,
-                                             KGL::Extent2D outSize)
-    : painter_(std::move(painter)), meshes_(std::move(meshes)), outSize_(outSize) {
+Yuv420PMediaConverter::Yuv420PMediaConverter(Graphic& graphic, KGL::Extent2D outSize)
+    : graphic_(graphic), outSize_(outSize) {
     KESTROM_ASSERT(outSize_.width <= 4096 && outSize_.height <= 4096);
     KESTROM_ASSERT(outSize_.width % 8 == 0);
     KESTROM_ASSERT(outSize_.height % 4 == 0);
@@ -71,16 +68,13 @@ std::shared_ptr<platform::PixelBuffer> Yuv420PMediaConverter::getRGBAPixelBuffer
 }
 
 const uint8_t* Yuv420PMediaConverter::readPixels(KGLRenderTarget* source) {
-    KGLGraphic* graphic = KGLGraphic::getThreadLocalGraphic();
     if (source->size != outSize_) {
-        if (!scaled_) scaled_ = graphic->createRenderTarget(outSize_);
-        painter_->resetUniforms();
-        painter_->draw(meshes_->getVertexBuffer(false, false), source->colorTexture.get(),
-                       scaled_.get(), nullptr, 0);
+        if (!scaled_) scaled_ = graphic_.getKGLGraphic()->createRenderTarget(outSize_);
+        graphic_.drawUnchanged(source->colorTexture.get(), scaled_.get());
         source = scaled_.get();
     }
     pixels_.resize(size_t(outSize_.width) * outSize_.height * 4);
-    graphic->drawInto(source, [&](KGL::CommandBuffer&) {
+    graphic_.getKGLGraphic()->drawInto(source, [&](KGL::CommandBuffer&) {
         KGL_CHECK(glReadPixels(0, 0, outSize_.width, outSize_.height, GL_RGBA, GL_UNSIGNED_BYTE,
                                pixels_.data()));
     });

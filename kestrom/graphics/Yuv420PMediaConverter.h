@@ -5,21 +5,19 @@
 #include <vector>
 
 #include "kestrom/core/AVPtr.h"
-#include "kestrom/graphics/KGLGraphic.h"
+#include "kestrom/graphics/KGLRenderTarget.h"
 #include "platform/PixelBufferPool.h"
 
 namespace duzevuzuve {
 
-class PanelMeshManager;
-class StandardPainter;
+class Graphic;
 
 // Brings rendered frames back from the GPU as an encoder takes them, upright and in BT.601 colours
 // of limited range.
 class Yuv420PMediaConverter {
 public:
     // The width must be a multiple of 8, the height of 4, both at most 4096.
-    Yuv420PMediaConverter(std::shared_ptr<StandardPainter> painter,
-                          std::shared_ptr<PanelMeshManager> meshes, KGL::Extent2D outSize);
+    Yuv420PMediaConverter(Graphic& graphic, KGL::Extent2D outSize);
 
     KGL::Extent2D getOutSize() const { return outSize_; }
 
@@ -40,8 +38,7 @@ private:
     AVFramePtr newFrame(AVPixelFormat format);
     std::shared_ptr<platform::PixelBuffer> newPixelBuffer(bool rgba);
 
-    std::shared_ptr<StandardPainter> painter_;
-    std::shared_ptr<PanelMeshManager> meshes_;
+    Graphic& graphic_;
     const KGL::Extent2D outSize_;
     std::shared_ptr<KGLRenderTarget> scaled_;
     std::vector<uint8_t> pixels_;  // RGBA, bottom row first

@@ -2,7 +2,6 @@
 
 #include "kestrom/core/EngineSettings.h"
 #include "kestrom/core/SizeUtils.h"
-#include "kestrom/graphics/StandardPainter.h"
 #include "kestrom/timeline/RoundRectBorderPainter.h"
 #include "kestrom/timeline/Timeline.h"
 #include "kestrom/timeline/VideoRenderDriver.h"
@@ -127,15 +126,11 @@ void PreviewVideoDevice::reportSeekIfShown(const MediaRenderState& state) {
 
 void PreviewVideoDevice::drawToSurface(KGLRenderTarget& source, const PreviewSettings& settings) {
     KGLTexture* picture = source.colorTexture.get();
-    KGLVertexBuffer* quad = graphic_->getStandardVertexBuffer();
     graphic_->getKGLGraphic()->clearRenderTargetColor(nullptr, settings.backgroundColor);
     viewportCalc_.setContentSize(picture->size);
     const KGL::Viewport& viewport = viewportCalc_.viewport();
 
-    StandardPainter* painter = graphic_->getStandardPainter();
-    painter->resetUniforms();
-    painter->draw(quad, picture, nullptr, &viewport,
-                  painter->getGsoIndex(PipelineBlendState::copy));
+    graphic_->drawUnchanged(picture, nullptr, &viewport);
     if (settings.drawBorder) {
         if (!borderPainter_) borderPainter_ = std::make_shared<RoundRectBorderPainter>();
         const auto& [r, g, b, a] = settings.borderColor;
@@ -143,7 +138,7 @@ void PreviewVideoDevice::drawToSurface(KGLRenderTarget& source, const PreviewSet
         borderPainter_->feathering.value = 0.005F;
         borderPainter_->aspect.value = getSizeRatio(picture->size, 0);
         borderPainter_->bgColor.value = {r, g, b, a};
-        borderPainter_->draw(quad, picture, nullptr, &viewport, 0);
+        borderPainter_->draw(graphic_->getStandardVertexBuffer(), picture, nullptr, &viewport, 0);
     }
     graphic_->present();
 }

@@ -17,14 +17,16 @@ void drawUnchanged(Graphic& graphic, KGLTexture* picture, KGLRenderTarget* targe
         }
         return;
     }
+    if (!keep) {
+        graphic.drawUnchanged(picture, target);
+        targetTexture->premultiplied = picture->premultiplied;
+        return;
+    }
     auto* painter = graphic.getStandardPainter();
     painter->resetUniforms();
-    painter->texPremultied = keep && picture->premultiplied;
-    auto blend = keep ? PipelineBlendState::over : PipelineBlendState::copy;
+    painter->texPremultied = picture->premultiplied;
     painter->draw(graphic.getStandardVertexBuffer(), picture, target, nullptr,
-                  painter->getGsoIndex(blend));
-    // The colours were copied as they were.
-    if (!keep) targetTexture->premultiplied = picture->premultiplied;
+                  painter->getGsoIndex(PipelineBlendState::over));
 }
 
 }  // namespace
