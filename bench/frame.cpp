@@ -9,6 +9,7 @@
 #include <functional>
 #include <vector>
 
+#include "kestrom/graphics/CpuPictureConverter.h"
 #include "kestrom/graphics/CustomSurface.h"
 #include "kestrom/graphics/MediaTexture.h"
 #include "kestrom/graphics/StandardPainter.h"
@@ -95,10 +96,11 @@ int main() {
     const Oriel::UxAVFrameImage image(av_frame_clone(frame.get()));
 
     MediaTexture picture;
+    CpuPictureConverter converter;
     KGLRenderTarget* source = graphic.getCurrentTarget();
     const auto canvas = graphic.getCacheTarget();
     StandardPainter* painter = graphic.getStandardPainter();
-    Yuv420PMediaConverter* converter = graphic.getyuv420Converter(kWidth, kHeight);
+    Yuv420PMediaConverter* readBack = graphic.getyuv420Converter(kWidth, kHeight);
 
     GLuint planes[3];
     for (int i = 0; i < 3; ++i) {
@@ -136,43 +138,52 @@ uniform sampler2D t0;
 out vec4 color;
 void main() { color = texture(t0, uv); })");
 
-    print(
-        "upload", [&] { picture.update(image); },
-        [&] {
-            for (int i = 0; i < 3; ++i) {
-                glBindTexture(GL_TEXTURE_2D, planes[i]);
-                glPixelStorei(GL_UNPACK_ROW_LENGTH, frame->linesize[i]);
-                glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, i ? kWidth / 2 : kWidth,
-                                i ? kHeight / 2 : kHeight, GL_RED, GL_UNSIGNED_BYTE,
-                                frame->data[i]);
-            }
-            glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
+    const auto bareUpload = [&] {
+        for (int i = 0; i < 3; ++i) {
+            glBindTexture(GL_TEXTURE_2D, planes[i]);
+            glPixelStorei(GL_UNPACK_ROW_LENGTH, frame->linesize[i]);
+            glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, i ? kWidth / 2 : kWidth,
+                            i ? kHeight / 2 : kHeight, GL_RED, GL_UNSIGNED_BYTE, frame->data[i]);
+        }
+        glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
         });
     print(
-        "convert", [&] { picture.renderToTarget(&graphic, source, kOrientation0, false, false); },
+        "convert", [&] {
+        picture.renderToTarget(&graphic, source, kOrientation0, false, false); },
         [&] {
-            for (int i = 2; i >= 0; --i) {
-                glActiveTexture(GL_TEXTURE0 + i);
-                glBindTexture(GL_TEXTURE_2D, planes[i]);
-            }
-            drawInto(target, convert);
-        });
+        for (int i = 2; i >= 0; --i) {
+            glActiveTexture(GL_TEXTURE0 + i);
+            glBindTexture(GL_TEXTURE_2D, planes[i]);
+        }
+        drawInto(target, convert);
+        };
+    print("upload", [&] {
+        picture.update(image); }, bareUpload);
+    print("convert", [&] {
+        picture.renderToTarget(&graphic, source, kOrientation0, false, false); }, bareConversion);
+    // What the engine does in place of both where the driver draws with the CPU.
+    print("both on CPU", [&] {
+        converter.convert(image, kOrientation0, *source->colorTexture); },
+          [&] {
+        bareUpload();
+        bareConversion(); });
     print(
         "draw",
         [&] {
-            painter->resetUniforms();
-            painter->draw(graphic.getStandardVertexBuffer(), source->colorTexture.get(),
-                          canvas.get(), nullptr, 0);
+        painter->resetUniforms();
+        painter->draw(graphic.getStandardVertexBuffer(), source->colorTexture.get(), canvas.get(),
+                      nullptr, 0);
         },
         [&] {
-            glActiveTexture(GL_TEXTURE0);
-            glBindTexture(GL_TEXTURE_2D, target);
-            drawInto(copy, show);
+        glActiveTexture(GL_TEXTURE0);
+        glBindTexture(GL_TEXTURE_2D, target);
+        drawInto(copy, show);
         });
     print(
-        "read back", [&] { converter->getYuvFrame(canvas.get()); },
+        "read back", [&] {
+        readBack->getYuvFrame(canvas.get()); },
         [&] {
-            glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
-            glReadPixels(0, 0, kWidth, kHeight, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+        glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+        glReadPixels(0, 0, kWidth, kHeight, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
         });
 }

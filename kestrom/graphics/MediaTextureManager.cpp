@@ -17,7 +17,11 @@ void MediaTextureManager::updateTexture(SourceVideoRenderTarget& source, Graphic
     target_ = store_.getTarget(graphic, size);
     if (drawn_.lock() == image) return;
 
-    if (picture_.update(*image)) {
+    const bool mirrored = attribute.mirrorX || attribute.mirrorY;
+    const bool converted =
+        !mirrored && graphic->getKGLGraphic()->isSoftware() &&
+        converter_.convert(*image, attribute.orientation, *target_->colorTexture);
+    if (!converted && picture_.update(*image)) {
         picture_.renderToTarget(graphic, target_, attribute.orientation, attribute.mirrorX,
                                 attribute.mirrorY);
     }

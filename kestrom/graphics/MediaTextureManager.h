@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 
+#include "kestrom/graphics/CpuPictureConverter.h"
 #include "kestrom/graphics/MediaTexture.h"
 #include "kestrom/graphics/TargetStores.h"
 #include "kestrom/media/SourceAttributes.h"
@@ -30,6 +31,7 @@ public:
     MediaRenderStatus getStatus() const { return status_; }
 
 private:
+    CpuPictureConverter converter_;
     MediaTexture picture_;
     AutoScaleTargetStore store_;
     KGLRenderTarget* target_ = nullptr;           // the store's

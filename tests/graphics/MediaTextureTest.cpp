@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/graphics/CpuPictureConverter.h"
 #include "kestrom/graphics/ImageIO.h"
 #include "tests/graphics/OffScreen.h"
 
@@ -81,11 +82,14 @@ protected:
 
     // The difference that 98 of 100 values keep to.
     static int difference(const platform::Image& drawn, const AVFrame& reference) {
+        return difference(drawn, reference.data[0], reference.linesize[0]);
+    }
+    static int difference(const platform::Image& drawn, const uint8_t* reference, int stride) {
         std::vector<int> differences;
         for (int y = 0; y < drawn.height; ++y) {
             for (int x = 0; x < drawn.width * 4; ++x) {
                 differences.push_back(std::abs(drawn.rgba[size_t(drawn.width) * 4 * y + x] -
-                                               reference.data[0][reference.linesize[0] * y + x]));
+                                               reference[ptrdiff_t(stride) * y + x]));
             }
         }
         const auto place = differences.begin() + ptrdiff_t(differences.size() * 98 / 100);
@@ -170,6 +174,37 @@ TEST_F(MediaTextureTest, TurnsClockwiseThenMirrors) {
                 << turn << " quarter turns, mirrored " << mirrored;
         }
     }
+}
+
+TEST_F(MediaTextureTest, TheCpuConvertsAlike) {
+    const AVFramePtr pattern = makePattern();
+    const Coding codings[] = {
+        {AV_PIX_FMT_YUV420P},
+        {AV_PIX_FMT_YUV420P, AVCOL_SPC_SMPTE170M, AVCOL_RANGE_JPEG},
+        {AV_PIX_FMT_NV12, AVCOL_SPC_BT2020_NCL},
+    };
+    CpuPictureConverter converter;
+    for (const Coding& c : codings) {
+        const AVFramePtr frame = convert(*pattern, c.format, c.space, c.range);
+        const Oriel::UxAVFrameImage image(av_frame_clone(frame.get()));
+        for (int turn = 0; turn < 4; ++turn) {
+            const platform::Image drawn = draw(*frame, VideoOrientation(turn));
+            const auto target =
+                gpu()->createRenderTarget({uint32_t(drawn.width), uint32_t(drawn.height)});
+            ASSERT_TRUE(converter.convert(image, VideoOrientation(turn), *target->colorTexture));
+            EXPECT_LE(difference(read(target.get()), drawn.rgba.data(), drawn.width * 4), 3)
+                << av_get_pix_fmt_name(c.format) << ", " << turn << " quarter turns";
+        }
+        const auto half = gpu()->createRenderTarget({kWidth / 2, kHeight / 2});
+        ASSERT_TRUE(converter.convert(image, kOrientation0, *half->colorTexture));
+        EXPECT_NEAR(read(half.get()).rgba[0], draw(*frame).rgba[0], 4);
+    }
+
+    const AVFramePtr transparent =
+        convert(*pattern, AV_PIX_FMT_YUVA420P, AVCOL_SPC_BT709, AVCOL_RANGE_MPEG);
+    const auto target = gpu()->createRenderTarget({kWidth, kHeight});
+    EXPECT_FALSE(converter.convert(Oriel::UxAVFrameImage(av_frame_clone(transparent.get())),
+                                   kOrientation0, *target->colorTexture));
 }
 
 // The conversion of Hybrid Log-Gamma video, one pixel at a time.

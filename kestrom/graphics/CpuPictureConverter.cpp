@@ -1,0 +1,117 @@
+#include "kestrom/graphics/CpuPictureConverter.h"
+
+#include <libyuv.h>
+#include <libyuv/row.h>
+
+#include <iterator>
+#include <utility>
+
+namespace duzevuzuve {
+
+namespace {
+
+struct Planes {
+    int width, height;
+    const uint8_t* data[3];
+    int stride[3];
+};
+
+// Room for a planar picture in a vector that is kept from frame to frame.
+Planes packedPlanes(std::vector<uint8_t>& memory, int width, int height) {
+    const int chromaWidth = (width + 1) / 2;
+    const size_t luma = size_t(width) * height, chroma = size_t(chromaWidth) * ((height + 1) / 2);
+    memory.resize(luma + 2 * chroma);
+    uint8_t* start = memory.data();
+    return {width,
+            height,
+            {start, start + luma, start + luma + chroma},
+            {width, chromaWidth, chromaWidth}};
+}
+
+uint8_t* writable(const Planes& planes, int i) {
+    return const_cast<uint8_t*>(planes.data[i]);
+}
+
+// libyuv gives blue no more than twice U, which is too little for some codings. blue: 64ths of U.
+// Its tables differ by processor; where they have no such entry, they stay as they are.
+template <class Constants>
+Constants withBlue(Constants constants, uint8_t blue) {
+    if constexpr (requires { constants.kUVToR; }) {
+        for (size_t i = 1; i < std::size(constants.kUVToR); i += 2) constants.kUVToR[i] = blue;
+    }
+    return constants;
+}
+
+// Null for codings that libyuv doesn't know. They give RGBA when U and V are swapped.
+const libyuv::YuvConstants* constantsOf(int colorSpace, bool fullRange) {
+    static const libyuv::YuvConstants bt709 = withBlue(libyuv::kYvuH709Constants, 135);
+    static const libyuv::YuvConstants bt2020 = withBlue(libyuv::kYvu2020Constants, 137);
+    switch (colorSpace) {
+        case AVCOL_SPC_BT709:
+            return fullRange ? &libyuv::kYvuF709Constants : &bt709;
+        case AVCOL_SPC_BT2020_NCL:
+            return fullRange ? &libyuv::kYvuV2020Constants : &bt2020;
+        case AVCOL_SPC_FCC:
+        case AVCOL_SPC_SMPTE240M:
+            return nullptr;
+        default:
+            return fullRange ? &libyuv::kYvuJPEGConstants : &libyuv::kYvuI601Constants;
+    }
+}
+
+}  // namespace
+
+bool CpuPictureConverter::convert(const Oriel::UxAVFrameImage& image, VideoOrientation orientation,
+                                  KGLTexture& texture) {
+    const bool interleaved = image.pixelFormat == AV_PIX_FMT_NV12;
+    const bool jpeg = image.pixelFormat == AV_PIX_FMT_YUVJ420P;
+    const bool planar = jpeg || image.pixelFormat == AV_PIX_FMT_YUV420P;
+    const bool fullRange = jpeg || image.colorRange == AVCOL_RANGE_JPEG;
+    const libyuv::YuvConstants* constants = constantsOf(image.colorSpace, fullRange);
+    if (!constants || !(planar || interleaved) || image.colorTransfer == AVCOL_TRC_ARIB_STD_B67) {
+        return false;
+    }
+
+    Planes planes{image.width, image.height, {}, {}};
+    for (int i = 0; i < (interleaved ? 2 : 3); ++i) {
+        planes.data[i] = image.getPlaneData(i);
+        planes.stride[i] = image.getPlaneStrideByte(i);
+    }
+    if (interleaved || orientation != kOrientation0) {
+        int width = image.width, height = image.height;
+        if (isQuarterTurned(orientation)) std::swap(width, height);
+        const Planes from = std::exchange(planes, packedPlanes(turned_, width, height));
+        const auto turn = libyuv::RotationMode(90 * orientation);
+        if (interleaved) {
+            libyuv::NV12ToI420Rotate(from.data[0], from.stride[0], from.data[1], from.stride[1],
+                                     writable(planes, 0), planes.stride[0], writable(planes, 1),
+                                     planes.stride[1], writable(planes, 2), planes.stride[2],
+                                     from.width, from.height, turn);
+        } else {
+            libyuv::I420Rotate(from.data[0], from.stride[0], from.data[1], from.stride[1],
+                               from.data[2], from.stride[2], writable(planes, 0), planes.stride[0],
+                               writable(planes, 1), planes.stride[1], writable(planes, 2),
+                               planes.stride[2], from.width, from.height, turn);
+        }
+    }
+
+    const int width = int(texture.size.width), height = int(texture.size.height);
+    if (planes.width != width || planes.height != height) {
+        const Planes from = std::exchange(planes, packedPlanes(scaled_, width, height));
+        libyuv::I420Scale(from.data[0], from.stride[0], from.data[1], from.stride[1], from.data[2],
+                          from.stride[2], from.width, from.height, writable(planes, 0),
+                          planes.stride[0], writable(planes, 1), planes.stride[1],
+                          writable(planes, 2), planes.stride[2], width, height,
+                          libyuv::kFilterBilinear);
+    }
+
+    // Textures begin with the bottom row: the negative height turns the rows round.
+    rgba_.resize(size_t(width) * height * 4);
+    libyuv::I420ToARGBMatrixFilter(planes.data[0], planes.stride[0], planes.data[2],
+                                   planes.stride[2], planes.data[1], planes.stride[1], rgba_.data(),
+                                   width * 4, constants, width, -height, libyuv::kFilterBilinear);
+    texture.updateTexture(rgba_.data(), int(rgba_.size()));
+    return true;
+}
+
+}  // namespace duzevuzuve

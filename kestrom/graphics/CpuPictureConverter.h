@@ -1,0 +1,26 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "kestrom/core/UxImage.h"
+#include "kestrom/core/VideoOrientation.h"
+#include "kestrom/graphics/KGLTexture.h"
+
+namespace duzevuzuve {
+
+// Turns a decoded picture into RGBA without drawing. Where the driver draws with the CPU anyway,
+// this is several times faster than a MediaTexture.
+class CpuPictureConverter {
+public:
+    // Fills the texture with the upright picture, scaled where needed. False for what only a
+    // MediaTexture can show: the texture is as it was.
+    bool convert(const Oriel::UxAVFrameImage& image, VideoOrientation orientation,
+                 KGLTexture& texture);
+
+private:
+    std::vector<uint8_t> turned_, scaled_;  // planar YUV
+    std::vector<uint8_t> rgba_;             // bottom row first
+};
+
+}  // namespace duzevuzuve
