@@ -146,44 +146,42 @@ void main() { color = texture(t0, uv); })");
                             i ? kHeight / 2 : kHeight, GL_RED, GL_UNSIGNED_BYTE, frame->data[i]);
         }
         glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
-        });
-    print(
-        "convert", [&] {
-        picture.renderToTarget(&graphic, source, kOrientation0, false, false); },
-        [&] {
+    };
+    const auto bareConversion = [&] {
         for (int i = 2; i >= 0; --i) {
             glActiveTexture(GL_TEXTURE0 + i);
             glBindTexture(GL_TEXTURE_2D, planes[i]);
         }
         drawInto(target, convert);
-        };
-    print("upload", [&] {
-        picture.update(image); }, bareUpload);
-    print("convert", [&] {
-        picture.renderToTarget(&graphic, source, kOrientation0, false, false); }, bareConversion);
+    };
+    print(
+        "upload", [&] { picture.update(image); }, bareUpload);
+    print(
+        "convert", [&] { picture.renderToTarget(&graphic, source, kOrientation0, false, false); },
+        bareConversion);
     // What the engine does in place of both where the driver draws with the CPU.
-    print("both on CPU", [&] {
-        converter.convert(image, kOrientation0, *source->colorTexture); },
-          [&] {
-        bareUpload();
-        bareConversion(); });
+    print(
+        "both on CPU", [&] { converter.convert(image, kOrientation0, *source->colorTexture); },
+        [&] {
+            bareUpload();
+            bareConversion();
+        });
     print(
         "draw",
         [&] {
-        painter->resetUniforms();
-        painter->draw(graphic.getStandardVertexBuffer(), source->colorTexture.get(), canvas.get(),
-                      nullptr, 0);
+            painter->resetUniforms();
+            painter->draw(graphic.getStandardVertexBuffer(), source->colorTexture.get(),
+                          canvas.get(), nullptr, 0);
         },
         [&] {
-        glActiveTexture(GL_TEXTURE0);
-        glBindTexture(GL_TEXTURE_2D, target);
-        drawInto(copy, show);
+            glActiveTexture(GL_TEXTURE0);
+            glBindTexture(GL_TEXTURE_2D, target);
+            drawInto(copy, show);
         });
     print(
-        "read back", [&] {
-        readBack->getYuvFrame(canvas.get()); },
+        "read back", [&] { readBack->getYuvFrame(canvas.get()); },
         [&] {
-        glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
-        glReadPixels(0, 0, kWidth, kHeight, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+            glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+            glReadPixels(0, 0, kWidth, kHeight, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
         });
 }
