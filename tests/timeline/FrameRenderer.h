@@ -32,20 +32,23 @@ struct Picture {
     }
 };
 
-// A frame of a fixture as the ffmpeg tool decodes and scales it.
-inline Picture referenceFrame(const std::string& name, int frame, int width, int height,
-                              const std::string& filters = "") {
+// Successive frames of a fixture as the ffmpeg tool decodes, filters and scales them.
+inline std::vector<Picture> referenceFrames(const std::string& name, int first, int count,
+                                            int width, int height,
+                                            const std::string& filters = "null") {
+    std::string last = std::to_string(first + count);
     std::string size = std::to_string(width) + ":" + std::to_string(height);
-    std::string command = tool("ffmpeg") + " -v error -nostdin -i " + fixture(name) + " -vf '" +
-                          "trim=start_frame=" + std::to_string(frame) +
-                          ":end_frame=" + std::to_string(frame + 1) + filters + ",scale=" + size +
-                          "' -f rawvideo -pix_fmt rgba -";
-    Picture picture{width, height, std::vector<uint8_t>(size_t(width) * height * 4)};
+    std::string command = tool("ffmpeg") + " -v error -nostdin -i " + fixture(name) +
+                          " -vf 'trim=start_frame=" + std::to_string(first) + ":end_frame=" + last +
+                          "," + filters + ",scale=" + size + "' -vsync 0 -f rawvideo -pix_fmt rgba -";
+    std::vector<Picture> pictures;
     FILE* pipe = popen(command.c_str(), "r");
-    size_t read = fread(picture.rgba.data(), 1, picture.rgba.size(), pipe);
+    for (Picture picture{width, height, std::vector<uint8_t>(size_t(width) * height * 4)};
+         fread(picture.rgba.data(), picture.rgba.size(), 1, pipe) == 1;) {
+        pictures.push_back(picture);
+    }
     pclose(pipe);
-    if (read != picture.rgba.size()) picture.rgba.clear();
-    return picture;
+    return pictures;
 }
 
 // Draws frames of a timeline off screen, as an export does: it waits for every decoder. All calls

@@ -1,5 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <atomic>
+
+#include "kestrom/core/FFmpeg.h"
+#include "kestrom/timeline/PictureEffects.h"
 #include "kestrom/timeline/VideoMainTrack.h"
 #include "tests/timeline/FrameRenderer.h"
 
@@ -8,20 +12,33 @@ namespace {
 
 constexpr int64_t kSecond = 1000000;
 
+// The time in the middle of a frame of a 30 fps video.
+constexpr int64_t frameTime(int frame) {
+    return (2 * frame + 1) * kSecond / 60;
+}
+
 class TimelineFrameTest : public testing::Test {
 protected:
-    // The time in the middle of a frame of a 30 fps video.
-    static int64_t frameTime(int frame) { return (2 * frame + 1) * kSecond / 60; }
+    static void SetUpTestSuite() {
+        initKGLEnv();
+        registerPictureEffects();
+        av_log_set_callback([](void*, int, const char* format, va_list) {
+            if (strstr(format, "GL error")) ++glErrors;
+        });
+    }
+    static void TearDownTestSuite() { av_log_set_callback(av_log_default_callback); }
+    void TearDown() override { EXPECT_EQ(glErrors.exchange(0), 0); }
 
-    // The frame on show is that of the fixture, and none of its neighbours.
-    void expectFrame(const Picture& picture, const std::string& name, int frame) {
-        double own = picture.differenceTo(referenceFrame(name, frame, 320, 240));
-        EXPECT_LT(own, 4);
-        if (frame > 0)
-            EXPECT_LT(own, picture.differenceTo(referenceFrame(name, frame - 1, 320, 240)));
-        EXPECT_LT(own, picture.differenceTo(referenceFrame(name, frame + 1, 320, 240)));
+    // The picture is that frame of the fixture, and none of its neighbours.
+    static void expectFrame(const Picture& picture, const std::string& name, int frame) {
+        auto frames = referenceFrames(name, frame - 1, 3, 320, 240);
+        double own = picture.differenceTo(frames[1]);
+        EXPECT_LT(own, 4) << name << " " << frame;
+        EXPECT_LT(own, picture.differenceTo(frames[0])) << name << " " << frame;
+        EXPECT_LT(own, picture.differenceTo(frames[2])) << name << " " << frame;
     }
 
+    static inline std::atomic<int> glErrors = 0;
     std::shared_ptr<Timeline> timeline = Timeline::CreateTimeline(nullptr);
     std::shared_ptr<VideoTrack> track = timeline->insertVideoTrack(-1, kVideoTrackMain);
     FrameRenderer renderer{timeline, 320, 240};
@@ -36,7 +53,63 @@ TEST_F(TimelineFrameTest, ShowsTheRightFrameAtAnyTime) {
     expectFrame(renderer.draw(frameTime(31)), "numbers.mp4", 91);
     expectFrame(renderer.draw(frameTime(60)), "long_gop.mp4", 150);
     expectFrame(renderer.seekTo(frameTime(5 * 30 + 7)), "numbers.mp4", 7);
-    expectFrame(renderer.seekTo(0), "numbers.mp4", 60);
+    EXPECT_EQ(renderer.state.status, MediaRenderStatus::kRendered);
+    renderer.draw(6 * kSecond);
+    EXPECT_EQ(renderer.state.status, MediaRenderStatus::kEndOfStream);
+}
+
+TEST_F(TimelineFrameTest, ShowsTheRightFrameAfterEdits) {
+    track->insertClip(fixture("numbers.mp4"), -1, 0, 4 * kSecond);
+    track->insertClip(fixture("long_gop.mp4"), -1, 4 * kSecond, 8 * kSecond);
+    expectFrame(renderer.seekTo(frameTime(100)), "numbers.mp4", 100);
+
+    // [0 1 2 3][4 5 6 7] -> [0 1][2 3][4 5 6 7] -> [2 3][4 5 6 7][0 1]
+    ASSERT_TRUE(track->splitClip(0, 2 * kSecond));
+    expectFrame(renderer.draw(frameTime(101)), "numbers.mp4", 101);
+    ASSERT_TRUE(track->moveClip(0, -1));
+    expectFrame(renderer.seekTo(frameTime(10)), "numbers.mp4", 70);
+    expectFrame(renderer.seekTo(frameTime(190)), "numbers.mp4", 10);
+
+    // Twice as fast, the middle clip takes 2 s: [2 3][4567][0 1]
+    track->getClipByIndex(1)->setSpeed(2);
+    expectFrame(renderer.seekTo(2 * kSecond + frameTime(40) / 2), "long_gop.mp4", 160);
+    expectFrame(renderer.seekTo(frameTime(130)), "numbers.mp4", 10);
+}
+
+TEST_F(TimelineFrameTest, DrawsWhileAnotherThreadEdits) {
+    track->insertClip(fixture("numbers.mp4"), -1, 0, 3 * kSecond);
+    std::atomic<bool> done = false;
+    std::thread editor([&] {
+        while (!done) {
+            auto clip = track->insertClip(fixture("long_gop.mp4"), 1, kSecond, 5 * kSecond);
+            clip->setSpeed(2);
+            auto* video = clip->QueryVideoClip();
+            video->getVideoEffectMgr()->appendEffect(0, "venhance");
+            video->getBindEffect("vadjust")->setFloatVal("contrast", 0.5);
+            track->splitClip(1, kSecond);
+            track->switchTwoClips(1, 2);
+            while (track->getClipCount() > 1) track->removeClip(1);
+        }
+    });
+    auto frames = referenceFrames("numbers.mp4", 0, 80, 320, 240);
+    for (int frame = 5; frame < 80; frame += 10) {
+        EXPECT_LT(renderer.seekTo(frameTime(frame)).differenceTo(frames[frame]), 4) << frame;
+        renderer.seekTo(3 * kSecond + frameTime(frame));  // whatever is there just now
+    }
+    done = true;
+    editor.join();
+}
+
+TEST_F(TimelineFrameTest, LetsGoOfRemovedClipsAtTheNextFrame) {
+    track->insertClip(fixture("numbers.mp4"), -1, 0, 3 * kSecond);
+    std::weak_ptr<Clip> clip = track->getClipByIndex(0);
+    renderer.seekTo(0);
+    track->removeClip(0);
+    EXPECT_FALSE(clip.expired()) << "it may be on show";
+    Picture black = renderer.seekTo(0);
+    EXPECT_TRUE(clip.expired());
+    EXPECT_EQ(black.at(160, 120)[0], 0);
+    EXPECT_EQ(black.at(160, 120)[3], 255);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "kestrom/timeline/EffectFactory.h"
 #include "kestrom/timeline/Timeline.h"
 #include "kestrom/timeline/VideoMainTrack.h"
+#include "tests/support/EventLog.h"
 #include "tests/support/Fixtures.h"
 
 namespace duzevuzuve {
@@ -16,17 +17,6 @@ public:
 
 protected:
     MediaRenderState doRender(VideoCommRenderEnv&, VideoTransRenderInfo&) override { return {}; }
-};
-
-class Listener : public EventReporter {
-public:
-    using EventReporter::reportEvent;
-    void reportEvent(const std::string& key, const std::string& value) override {
-        events.push_back(key + " " + value);
-    }
-    void reportTwoArgEvent(int, int64_t, int64_t) override {}
-
-    std::vector<std::string> events;
 };
 
 class TrackTest : public testing::Test {
@@ -57,8 +47,8 @@ protected:
         return us % kSecond ? text + "." + std::to_string(us % kSecond / 100000) : text;
     }
 
-    std::shared_ptr<Listener> listener = std::make_shared<Listener>();
-    std::shared_ptr<Timeline> timeline = Timeline::CreateTimeline(listener);
+    std::shared_ptr<EventLog> events = std::make_shared<EventLog>();
+    std::shared_ptr<Timeline> timeline = Timeline::CreateTimeline(events);
     std::shared_ptr<VideoMainTrack> track =
         std::dynamic_pointer_cast<VideoMainTrack>(timeline->insertVideoTrack(-1, kVideoTrackMain));
 };
@@ -94,7 +84,7 @@ TEST_F(TrackTest, LaysOutClipsAfterEveryEdit) {
         EXPECT_EQ(ranges(*track), e.after);
         EXPECT_EQ(timeline->getDuration(), track->getDuration());
     }
-    EXPECT_EQ(listener->events.back(), "chgTlDur 5500000");
+    EXPECT_EQ(events->values("chgTlDur").back(), "5500000");
     track->removeAllClips();
     EXPECT_EQ(timeline->getDuration(), 0);
 }
@@ -203,6 +193,24 @@ TEST_F(TrackTest, CollageClipsPlaySideBySide) {
     EXPECT_EQ(ranges(*collage), "0-5 0-5 0-5");
     collage->getClipByIndex(0)->setTrackInPoint(2 * kSecond, true);
     EXPECT_EQ(ranges(*collage), "2-5 0-5 0-5");
+}
+
+// The time that the thread itself works, whatever else the machine does.
+double cpuSeconds() {
+    timespec now;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+    return now.tv_sec + now.tv_nsec / 1e9;
+}
+
+TEST_F(TrackTest, AppendsToLongTracksAsFastAsToShortOnes) {
+    auto append = [&](int count) {
+        double start = cpuSeconds();
+        while (count--) track->insertClip("", -1);
+        return cpuSeconds() - start;
+    };
+    double first = append(500);
+    append(2000);
+    EXPECT_LT(append(500), 3 * first);
 }
 
 TEST_F(TrackTest, MovesTracks) {
