@@ -77,10 +77,17 @@ std::unique_ptr<GLContext> GLContext::create(const GLContext* shareWith) {
     EGLContext context = eglCreateContext(
         display, config, shareWith ? shareWith->context_ : EGL_NO_CONTEXT, attributes);
     if (context == EGL_NO_CONTEXT) return nullptr;
-    return std::unique_ptr<GLContext>(new GLContext(context));
+    return std::unique_ptr<GLContext>(new GLContext(context, true));
+}
+
+std::unique_ptr<GLContext> GLContext::adoptCurrent() {
+    EGLContext context = eglGetCurrentContext();
+    if (context == EGL_NO_CONTEXT) return nullptr;
+    return std::unique_ptr<GLContext>(new GLContext(context, false));
 }
 
 GLContext::~GLContext() {
+    if (!owned_) return;
     if (isCurrent()) releaseCurrent();
     eglDestroyContext(sharedDisplay().display, context_);
 }

@@ -10,6 +10,8 @@ public:
     // Null when the machine has no OpenGL ES 3. Objects are shared with `shareWith` when it is
     // given.
     static std::unique_ptr<GLContext> create(const GLContext* shareWith = nullptr);
+    // The calling thread's context, whoever made it and will end it. Null when there is none.
+    static std::unique_ptr<GLContext> adoptCurrent();
     ~GLContext();
     GLContext(const GLContext&) = delete;
     GLContext& operator=(const GLContext&) = delete;
@@ -20,9 +22,10 @@ public:
     static void releaseCurrent();
 
 private:
-    explicit GLContext(void* context) : context_(context) {}
+    GLContext(void* context, bool owned) : context_(context), owned_(owned) {}
 
     void* const context_;  // EGLContext, kept out of this header with its many macros
+    const bool owned_;
 };
 
 }  // namespace platform
