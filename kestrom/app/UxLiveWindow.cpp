@@ -1,8 +1,10 @@
 #include "kestrom/app/UxLiveWindow.h"
 
 #include "kestrom/core/FFmpeg.h"
+#include "platform/Device.h"
 
 UxLiveWindow::UxLiveWindow() {
+    layer()->setScale(platform::Device::current().scale);
     av_log(nullptr, AV_LOG_INFO, "screen scale %f\n", layer()->scale());
 }
 

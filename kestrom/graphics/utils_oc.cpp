@@ -1,0 +1,152 @@
+#include "kestrom/graphics/utils_oc.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <cstdlib>
+#include <utility>
+#include <vector>
+
+#include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/core/HostFunctions.h"
+
+using platform::PixelBuffer;
+using platform::PixelFormat;
+
+namespace {
+
+constexpr int kSamplesPerFrame = 1024;
+
+struct CloseDump {
+    void operator()(std::FILE* file) const { std::fclose(file); }
+};
+
+int videoOutFormat = AV_PIX_FMT_BGRA;
+int64_t audioFrames = 0;
+std::array<std::unique_ptr<std::FILE, CloseDump>, 5> dumps;
+
+std::FILE* dumpAt(int slot) {
+    return slot >= 0 && slot < int(dumps.size()) ? dumps[slot].get() : nullptr;
+}
+
+// A pixel buffer's memory as FFmpeg's image functions take it.
+struct Planes {
+    explicit Planes(const PixelBuffer& buffer) {
+        for (int i = 0; i < buffer.planeCount(); ++i) {
+            data[i] = buffer.data(i);
+            strides[i] = int(buffer.bytesPerRow(i));
+        }
+    }
+
+    uint8_t* data[4] = {};
+    int strides[4] = {};
+};
+
+AVFramePtr inFormat(const AVFrame* frame, AVPixelFormat format) {
+    AVFramePtr same(av_frame_clone(frame));
+    if (!same || same->format == format) return same;
+    return AVFramePtr(ChangeVideoFormat(same.get(), format));
+}
+
+}  // namespace
+
+int utils_oc::SetVideoOutFormat(int format) {
+    if (format < 0) return -1;
+    videoOutFormat = format;
+    return 0;
+}
+
+utils_oc::PixelBufferPtr utils_oc::VideoAVFrame2PixelBuffer(const AVFrame* frame) {
+    if (!frame) return nullptr;
+    const bool bgra = videoOutFormat == AV_PIX_FMT_BGRA;
+    const bool fullRange = frame->color_range == AVCOL_RANGE_JPEG;
+    const PixelFormat nv12 = fullRange ? PixelFormat::nv12Full : PixelFormat::nv12Video;
+    auto buffer = PixelBuffer::create(bgra ? PixelFormat::bgra : nv12, frame->width, frame->height);
+    const AVFramePtr source = inFormat(frame, bgra ? AV_PIX_FMT_BGRA : AV_PIX_FMT_NV12);
+    if (!buffer || !source) return nullptr;
+
+    Planes planes(*buffer);
+    av_image_copy(planes.data, planes.strides, const_cast<const uint8_t**>(source->data),
+                  source->linesize, AVPixelFormat(source->format), frame->width, frame->height);
+    buffer->colors = {.primaries = frame->color_primaries,
+                      .transfer = frame->color_trc,
+                      .matrix = frame->colorspace,
+                      .chromaLocation = AVCHROMA_LOC_LEFT};
+    return buffer;
+}
+
+AVFramePtr utils_oc::VideoSampleBuffer2AVFrame(const PixelBufferPtr& buffer) {
+    if (!buffer) return nullptr;
+    const bool bgra = buffer->format() == PixelFormat::bgra;
+    const bool nv12 =
+        buffer->format() == PixelFormat::nv12Video || buffer->format() == PixelFormat::nv12Full;
+    if (!bgra && !nv12) return nullptr;
+
+    AVFramePtr frame = newAVFrame();
+    const AVPixelFormat format = bgra ? AV_PIX_FMT_BGRA : AV_PIX_FMT_NV12;
+    if (avframe_get_video_buffer(frame.get(), buffer->width(), buffer->height(), format) < 0) {
+        return nullptr;
+    }
+    Planes planes(*buffer);
+    av_image_copy(frame->data, frame->linesize, const_cast<const uint8_t**>(planes.data),
+                  planes.strides, format, frame->width, frame->height);
+    if (nv12) frame->color_range = buffer->fullRange() ? AVCOL_RANGE_JPEG : AVCOL_RANGE_MPEG;
+    return inFormat(frame.get(), AV_PIX_FMT_NV12);
+}
+
+utils_oc::PixelBufferPtr utils_oc::PixelBufferNV122RGBA(const PixelBufferPtr& buffer) {
+    const int chosen = std::exchange(videoOutFormat, AV_PIX_FMT_BGRA);
+    auto bgra = VideoAVFrame2PixelBuffer(VideoSampleBuffer2AVFrame(buffer).get());
+    videoOutFormat = chosen;
+    return bgra;
+}
+
+AVFramePtr utils_oc::AudioPcmData2AVFrame(const uint8_t* data, int bytes, int sampleRate,
+                                          int channels) {
+    const int frameBytes = kSamplesPerFrame * 2 * channels;
+    if (!data || channels < 1 || bytes < frameBytes) return nullptr;
+    AVFramePtr frame = newAVFrame();
+    if (avframe_get_audio_buffer(frame.get(), sampleRate, channels,
+                                 av_get_default_channel_layout(channels), AV_SAMPLE_FMT_S16,
+                                 kSamplesPerFrame) < 0) {
+        return nullptr;
+    }
+    std::copy_n(data, frameBytes, frame->data[0]);
+    frame->pts = frame->pkt_dts = audioFrames++ * kSamplesPerFrame;
+    return frame;
+}
+
+int utils_oc::GetAudioFrameBytes(const AVFrame* frame) {
+    return frame ? av_get_bytes_per_sample(AVSampleFormat(frame->format)) : -1;
+}
+
+int utils_oc::CreateFile(int slot, const std::string& name, const std::string& extension) {
+    const std::string file = name + extension;
+    const char* home = std::getenv("HOME");
+    const bool plain = !name.empty() && file != "." && file != ".." &&
+                       file.find_first_of(std::string("/\\\0", 3)) == std::string::npos;
+    if (slot < 0 || slot >= int(dumps.size()) || !home || !plain) return -1;
+    dumps[slot].reset(std::fopen((std::string(home) + "/Documents/" + file).c_str(), "wb"));
+    return dumps[slot] ? 0 : -1;
+}
+
+int utils_oc::WriteFile(int slot, const void* data, int bytes) {
+    std::FILE* file = dumpAt(slot);
+    if (!file || !data || bytes <= 0) return -1;
+    return std::fwrite(data, 1, bytes, file) == size_t(bytes) ? 0 : -1;
+}
+
+int utils_oc::WriteFile(int slot, const AVFrame* frame) {
+    if (!frame || !dumpAt(slot)) return -1;
+    const AVFramePtr planar = inFormat(frame, AV_PIX_FMT_YUV420P);
+    if (!planar) return -1;
+    std::vector<uint8_t> packed(
+        av_image_get_buffer_size(AV_PIX_FMT_YUV420P, frame->width, frame->height, 1));
+    av_image_copy_to_buffer(packed.data(), int(packed.size()), planar->data, planar->linesize,
+                            AV_PIX_FMT_YUV420P, frame->width, frame->height, 1);
+    return WriteFile(slot, packed.data(), int(packed.size()));
+}
+
+void utils_oc::CloseFile(int slot) {
+    if (dumpAt(slot)) dumps[slot] = nullptr;
+}

@@ -1,0 +1,61 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/graphics/utils_oc.h"
+
+namespace {
+
+AVFramePtr redFrame() {
+    AVFramePtr frame = newAVFrame();
+    avframe_get_video_buffer(frame.get(), 20, 10, AV_PIX_FMT_YUV420P);
+    const int red[] = {82, 90, 240};
+    for (int i = 0; i < 3; ++i) {
+        std::fill_n(frame->data[i], frame->linesize[i] * (i ? 5 : 10), uint8_t(red[i]));
+    }
+    return frame;
+}
+
+}  // namespace
+
+TEST(utils_oc, PicturesChangeSidesAndKeepTheirColours) {
+    const AVFramePtr frame = redFrame();
+    auto bgra = utils_oc::VideoAVFrame2PixelBuffer(frame.get());
+    ASSERT_TRUE(bgra);
+    EXPECT_NEAR(bgra->data(0)[9 * bgra->bytesPerRow(0) + 19 * 4 + 2], 255, 2);
+
+    utils_oc::SetVideoOutFormat(AV_PIX_FMT_NV12);
+    auto nv12 = utils_oc::VideoAVFrame2PixelBuffer(frame.get());
+    utils_oc::SetVideoOutFormat(AV_PIX_FMT_BGRA);
+    ASSERT_TRUE(nv12);
+    EXPECT_EQ(nv12->format(), platform::PixelFormat::nv12Video);
+    EXPECT_EQ(nv12->data(1)[19], 240);
+
+    for (const auto& buffer : {bgra, nv12}) {
+        const AVFramePtr back = utils_oc::VideoSampleBuffer2AVFrame(buffer);
+        ASSERT_TRUE(back);
+        EXPECT_NEAR(back->data[0][5], 82, 1);
+        EXPECT_NEAR(back->data[1][1], 240, 1);
+    }
+    EXPECT_EQ(utils_oc::PixelBufferNV122RGBA(nv12)->format(), platform::PixelFormat::bgra);
+}
+
+TEST(utils_oc, DumpsStayInTheirFolder) {
+    const auto home = std::filesystem::temp_directory_path() / "kestrom_dumps";
+    std::filesystem::create_directories(home / "Documents");
+    const char* const usualHome = getenv("HOME");
+    const std::string restored = usualHome ? usualHome : "";
+    setenv("HOME", home.c_str(), 1);
+    for (const char* name : {"", "../out", "/tmp/out", "."}) {
+        EXPECT_EQ(utils_oc::CreateFile(0, name, ""), -1) << name;
+    }
+    EXPECT_EQ(utils_oc::CreateFile(5, "out", ".yuv"), -1);
+    ASSERT_EQ(utils_oc::CreateFile(4, "out", ".yuv"), 0);
+    EXPECT_EQ(utils_oc::WriteFile(4, redFrame().get()), 0);
+    EXPECT_EQ(utils_oc::WriteFile(3, redFrame().get()), -1);
+    utils_oc::CloseFile(4);
+    EXPECT_EQ(std::filesystem::file_size(home / "Documents" / "out.yuv"), 300u);
+    std::filesystem::remove_all(home);
+    setenv("HOME", restored.c_str(), 1);
+}
