@@ -41,8 +41,12 @@ KGLRenderTarget* AutoScaleTargetStore::getTarget(Graphic* graphic, KGL::Extent2D
     refreshSize(graphic, size);
     if (!target_) {
         const int64_t canvasPixels = int64_t(canvasSize_.width) * canvasSize_.height;
-        target_ =
-            graphic->getKGLGraphic()->createRenderTarget(limitPixels(size, canvasPixels * 6 / 5));
+        KGL::Extent2D scaled = limitPixels(size, canvasPixels * 6 / 5);
+        // A picture of the canvas's shape needs no second scaling on its way there.
+        const bool sameShape =
+            int64_t(size.width) * canvasSize_.height == int64_t(size.height) * canvasSize_.width;
+        if (scaled != size && sameShape) scaled = canvasSize_;
+        target_ = graphic->getKGLGraphic()->createRenderTarget(scaled);
     }
     return target_.get();
 }

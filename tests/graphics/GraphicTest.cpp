@@ -43,7 +43,8 @@ TEST_F(GraphicTest, StoresKeepTargetsWhileTheirSizeFits) {
     AutoScaleTargetStore autoScale;
     EXPECT_EQ(autoScale.getTarget(&graphic, {32, 16})->size, (KGL::Extent2D{32, 16}));
     EXPECT_FALSE(autoScale.refreshSize(&graphic, {32, 16}));
-    const KGL::Extent2D limited = autoScale.getTarget(&graphic, {640, 640})->size;
+    EXPECT_EQ(autoScale.getTarget(&graphic, {640, 640})->size, graphic.getCanvasSize());
+    const KGL::Extent2D limited = autoScale.getTarget(&graphic, {640, 320})->size;
     EXPECT_LE(limited.width * limited.height, 64 * 64 * 3 / 2);
 }
 
