@@ -6,9 +6,7 @@
 #include <chrono>
 #include <system_error>
 
-extern "C" {
-#include <libavutil/log.h>
-}
+#include "kestrom/core/FFmpeg.h"
 
 int setThreadPriority(kThreadPriority priority) {
     int policy = 0;

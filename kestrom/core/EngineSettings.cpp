@@ -3,11 +3,8 @@
 #include <algorithm>
 #include <atomic>
 
+#include "kestrom/core/FFmpeg.h"
 #include "platform/Memory.h"
-
-extern "C" {
-#include <libavutil/log.h>
-}
 
 namespace duzevuzuve {
 namespace {

@@ -3,11 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "kestrom/core/FFmpeg.h"
 #include "kestrom/core/SizeUtils.h"
-
-extern "C" {
-#include <libavutil/log.h>
-}
 
 namespace duzevuzuve {
 

@@ -7,11 +7,8 @@
 #include <numbers>
 #include <sstream>
 
+#include "kestrom/core/FFmpeg.h"
 #include "kestrom/core/SaturatingCast.h"
-
-extern "C" {
-#include <libavutil/log.h>
-}
 
 namespace duzevuzuve {
 namespace {

@@ -24,7 +24,7 @@ void AVSourceCommonRender::seekStream(const PlayPeriod& parent, const PlayPeriod
     notify();
 }
 
-void AVSourceCommonRender::activeStream(bool active, bool onRenderThread) {
+void AVSourceCommonRender::switchStream(bool active, bool onRenderThread) {
     if (ownThread_) {
         if (active) {
             startThread();

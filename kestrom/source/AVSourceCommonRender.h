@@ -41,7 +41,7 @@ public:
 
     void seekStream(const PlayPeriod& parent, const PlayPeriod& source,
                     bool onRenderThread) override;
-    void activeStream(bool active, bool onRenderThread) override;
+    void switchStream(bool active, bool onRenderThread) override;
 
 protected:
     AVSourceCommonRender(AVSourceContext context, AVMediaType media, Threading threading);

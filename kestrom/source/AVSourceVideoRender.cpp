@@ -149,7 +149,7 @@ void AVSourceVideoRender::onDecodedDataRecvCB(AVFrame* frame) {
             dropped_ += wrapsTaken_ == 0 ? stash_.stash(frame) : 1;
             return;
         }
-        if (frame->pts > ptsInfo_.getAvailEndRawPts()) {
+        if (frame->pts >= ptsInfo_.getAvailEndRawPts()) {
             ++dropped_;
             return;
         }

@@ -4,6 +4,7 @@
 
 #include "kestrom/core/SizeUtils.h"
 #include "kestrom/source/AVSource.h"
+#include "kestrom/source/ImageSource.h"
 
 namespace duzevuzuve {
 namespace {
@@ -34,6 +35,7 @@ std::shared_ptr<Source> Source::createMediaSource(const std::shared_ptr<Streamin
         settings.loop = loop;
         return std::make_shared<AVSource>(states, path, demuxModeOf(type), settings);
     }
+    if (isImageSourceType(type)) return std::make_shared<ImageSource>(tasks, path, type);
     if (isStickerSourceType(type) && stickerSourceMaker()) {
         return stickerSourceMaker()(states, path, type, loop);
     }

@@ -15,7 +15,7 @@ void SourceStreamAutoController::setRange(const AVLossyTimeRange& range) {
 void SourceStreamAutoController::active(bool active, bool onRenderThread) {
     if (active == active_) return;
     active_ = active;
-    stream_->activeStream(active, onRenderThread);
+    stream_->switchStream(active, onRenderThread);
 }
 
 MediaRenderStatus SourceStreamAutoController::checkStatus(Check check, bool onRenderThread,

@@ -18,7 +18,7 @@ public:
         // The timeline's period and the source's own one, whose start is the position in the clip.
         virtual void seekStream(const PlayPeriod& parent, const PlayPeriod& source,
                                 bool onRenderThread) = 0;
-        virtual void activeStream(bool active, bool onRenderThread) = 0;
+        virtual void switchStream(bool active, bool onRenderThread) = 0;
     };
 
     void setStream(Stream* stream) { stream_ = stream; }

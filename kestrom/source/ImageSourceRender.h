@@ -1,0 +1,52 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <mutex>
+
+#include "kestrom/core/CustomTaskThread.h"
+#include "kestrom/media/SourceAttributes.h"
+#include "kestrom/source/SourceVideoPostProcessor.h"
+#include "kestrom/source/SourceVideoRender.h"
+
+namespace duzevuzuve {
+
+// Shows one picture for the whole clip. It is decoded once, near the size it is shown at: on the
+// task thread when the clip comes near, or on the render thread if it is drawn before that.
+class ImageSourceRender : public SourceVideoRender,
+                          private SourceStreamAutoController::Stream,
+                          private AVStreamFilterDataReceiver {
+public:
+    ImageSourceRender(const SourceRawAttribute& raw, std::weak_ptr<CustomTaskThread> tasks);
+
+private:
+    class DecodeTask;
+
+    void updateVideoTarget(const PlayPoint& sourcePoint, SourceVideoRenderTarget& target) override;
+    void onUpdateAttributeLocked(AttributeName name) override;
+    void seekStream(const PlayPeriod&, const PlayPeriod&, bool) override {}
+    void switchStream(bool active, bool onRenderThread) override;
+
+    static constexpr int kAnyRequest = -1;
+    void decodePicture(int request);
+    bool doRealDecoding(int renderWidth);
+    void onAVStreamFilterReceived(AVStreamFilter* from, AVFrame* frame) override;
+
+    using ImagePtr = std::shared_ptr<Oriel::UxAVFrameImage>;
+    void setImage(ImagePtr image);
+    ImagePtr getImage() const;
+
+    const SourceRawAttribute raw_;
+    const std::weak_ptr<CustomTaskThread> tasks_;
+    std::atomic<int> request_{0};  // changes when the clip comes near or leaves
+
+    // Under lock_.
+    ImagePtr image_;
+    std::shared_ptr<CustomTask> pendingTask_;
+
+    std::mutex decodeMutex_;  // taken before lock_
+    SourceVideoPostProcessor postProcessor_;
+    bool decodable_ = true;
+};
+
+}  // namespace duzevuzuve

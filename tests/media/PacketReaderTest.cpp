@@ -1,0 +1,108 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <memory>
+#include <random>
+#include <vector>
+
+#include "kestrom/media/AVIndependPacketReader.h"
+#include "tests/support/Fixtures.h"
+
+using namespace duzevuzuve;
+
+namespace {
+
+PlayPeriod periodAt(int serial, int64_t start) {
+    return {serial, start};
+}
+
+// Reads the picture's packets from a seek on, up to the end or so many.
+std::vector<AVPacketWithMetadata> readFrom(AVPacketReader& reader, AVPacketPtsInfo& info,
+                                           const PlayPeriod& period, size_t most) {
+    reader.seekStream(AVMEDIA_TYPE_VIDEO, period, period);
+    std::vector<AVPacketWithMetadata> packets;
+    AVPacketWithMetadata packet;
+    while (packets.size() < most && reader.readPacket(AVMEDIA_TYPE_VIDEO, packet, info)) {
+        packets.push_back(std::move(packet));
+    }
+    return packets;
+}
+
+TEST(PacketReader, ClipTimesOfATrimmedDoubledLoopingClip) {
+    AVIndependPacketReader reader(fixture("bars.mp4"), kDemuxBoth, {});
+    reader.setTrimPoint(10000000, 18000000, SourceSettingApplyer::kTrimBoth);
+    reader.setSpeed(2);
+    reader.setLoop(true);
+    EXPECT_EQ(reader.getRealDuration(), 4000000);
+    EXPECT_EQ(reader.getRawPts(1500000), 3000000);
+    EXPECT_EQ(reader.getRealPts(3000000), 1500000);
+
+    AVPacketPtsInfo info;
+    std::mt19937 random(3);
+    for (int round = 1; round <= 20; ++round) {
+        const int64_t target = random() % 30000000;
+        const auto packets = readFrom(reader, info, periodAt(round, target), 700);
+        ASSERT_EQ(packets.size(), 700U);
+        const int64_t passesBefore = target / 4000000;
+        for (const AVPacketWithMetadata& p : packets) {
+            const int64_t inPass = std::max<int64_t>((p.packet->pts - 10000000) / 2, 0);
+            ASSERT_EQ(info.getStreamPtsFromRawPts(p.wraps, p.packet->pts),
+                      inPass + (passesBefore + p.wraps) * 4000000);
+            ASSERT_LT(p.packet->dts, 18000000);
+        }
+        // Decoding can begin there: a key frame, at or before the target.
+        EXPECT_TRUE(packets[0].packet->flags & AV_PKT_FLAG_KEY);
+        EXPECT_LE(packets[0].packet->pts, info.getAvailStartRawPts(0));
+        EXPECT_EQ(info.getAvailStartRawPts(0), 10000000 + target % 4000000 * 2);
+        EXPECT_GE(packets.back().wraps, 2);
+    }
+}
+
+TEST(PacketReader, EndsWhereTheClipEnds) {
+    AVIndependPacketReader reader(fixture("bars.mp4"), kDemuxBoth, {});
+    EXPECT_EQ(reader.getTrimRange().getStartUs(), 0);
+    EXPECT_NEAR(reader.getTrimDuration(), 20000000, 50000);
+    const AVTimeRange whole = reader.getTrimRange();
+    reader.setTrimPoint(-5, 0, SourceSettingApplyer::kTrimBoth);  // an out point of 0 is the end
+    EXPECT_EQ(reader.getTrimRange(), whole);
+
+    AVPacketPtsInfo info;
+    EXPECT_EQ(readFrom(reader, info, periodAt(0, 0), 1000).size(), 500U);
+    reader.setTrimOutPoint(2000000);
+    const size_t trimmed = readFrom(reader, info, periodAt(1, 0), 1000).size();
+    EXPECT_GE(trimmed, 50U);  // with those that later pictures refer to
+    EXPECT_LE(trimmed, 52U);
+
+    // Looping that ends in a later pass ends the stream there and then.
+    reader.setLoop(true);
+    EXPECT_EQ(readFrom(reader, info, periodAt(2, 0), 120).size(), 120U);
+    reader.setLoop(false);
+    AVPacketWithMetadata packet;
+    EXPECT_FALSE(reader.readPacket(AVMEDIA_TYPE_VIDEO, packet, info));
+
+    // Stale and repeated seeks change nothing.
+    for (const auto& [parent, source] : {std::pair{1, 9}, {3, 2}}) {
+        reader.seekStream(AVMEDIA_TYPE_VIDEO, periodAt(parent, 0), periodAt(source, 0));
+        EXPECT_FALSE(reader.seekInfoChanged(AVMEDIA_TYPE_VIDEO, info));
+    }
+}
+
+TEST(PacketReader, ChangedSpeedTellsWhereTheSameMomentIs) {
+    AVIndependPacketReader reader(fixture("bars.mp4"), kDemuxBoth, {});
+    reader.setTrimInPoint(4000000);
+    EXPECT_EQ(reader.setSpeed(2.0, 6000000), 3000000);
+    EXPECT_EQ(reader.setSpeed(1000.0, 3000000), 60000);  // no faster than 100
+    EXPECT_NEAR(reader.setVariableSpeed("unit=sec;0=500;20=500", 60000), 12000000, 2);
+    EXPECT_NEAR(reader.setVariableSpeed("", 12000000), 60000, 2);
+}
+
+TEST(PacketReader, FileThatDoesNotOpenHasNothing) {
+    AVIndependPacketReader reader(fixture("missing.mp4"), kDemuxBoth, {});
+    const SourceRawAttribute raw = reader.getSourceRawAttribute();
+    EXPECT_FALSE(raw.hasAudio || raw.hasVideo);
+    EXPECT_EQ(reader.getRealDuration(), 0);
+    AVPacketPtsInfo info;
+    EXPECT_TRUE(readFrom(reader, info, periodAt(0, 5), 1).empty());
+}
+
+}  // namespace
