@@ -11,9 +11,9 @@
 
 #include "kestrom/source/ChangeableMediaSource.h"
 #include "kestrom/source/SourceManager.h"
+#include "tests/support/NumberedVideo.h"
 
-// Plays one clip as a timeline would. Its media shows the frame number as 16 bars, lowest bit on
-// the left, bright for 1.
+// Plays one clip of a numbered video as a timeline would.
 class ClipPlayer {
 public:
     using Status = duzevuzuve::MediaRenderStatus;
@@ -50,14 +50,7 @@ public:
 
     int shownNumber() const {
         if (!target->image()) return -1;
-        const auto& image = *target->image()->getBitmapImage();
-        const uint8_t* row =
-            image.getPlaneData(0) + image.getPlaneStrideByte(0) * (image.height / 2);
-        int number = 0;
-        for (int bit = 0; bit < 16; ++bit) {
-            if (row[image.width * (2 * bit + 1) / 32] > 128) number |= 1 << bit;
-        }
-        return number;
+        return numbered_video::readNumber(*target->image()->getBitmapImage()->getAVFrame());
     }
 
     // So many more samples since the last seek; fewer at the end.

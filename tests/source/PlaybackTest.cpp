@@ -92,4 +92,98 @@ INSTANTIATE_TEST_SUITE_P(All, PlaybackSetting,
                                          Setting{"DoubleLoop", 10000000, 18000000, 2, true}),
                          [](const auto& info) { return info.param.name; });
 
+// Beeps lie a second apart in the media. Stretching blurs where they begin, but nothing adds up.
+TEST(Playback, SoundFollowsTheSpeed) {
+    for (const double speed : {0.5, 2.0, 3.0}) {
+        ClipPlayer clip(fixture("bars.mp4"));
+        clip.source.setTrimInPoint(500000);
+        clip.source.setSpeed(speed);
+        clip.seek(0);
+        const std::vector<float> sound = clip.listen(40 * ClipPlayer::kRate);
+        EXPECT_NEAR(sound.size(), 19.5 / speed * ClipPlayer::kRate, 0.1 * ClipPlayer::kRate);
+        int at = 0;
+        for (int beep = 0; beep < 19; ++beep) {
+            const double expected = (0.5 + beep) / speed * ClipPlayer::kRate;
+            at = findBeep(sound, at);
+            EXPECT_NEAR(at, expected, 0.08 * ClipPlayer::kRate) << speed << " " << beep;
+            at += static_cast<int>(0.5 / speed * ClipPlayer::kRate);
+        }
+    }
+}
+
+TEST(Playback, VolumeAndFades) {
+    ClipPlayer clip(fixture("audio_only.m4a"));
+    const auto loudest = [&](const std::vector<float>& sound, double from, double to) {
+        float peak = 0;
+        for (auto i = size_t(from * ClipPlayer::kRate); i < size_t(to * ClipPlayer::kRate); ++i) {
+            peak = std::max(peak, std::abs(sound.at(i)));
+        }
+        return peak;
+    };
+    clip.seek(0);
+    const float plain = loudest(clip.listen(2 * ClipPlayer::kRate), 1, 1.1);
+    clip.source.setVolume(0.5F);
+    clip.source.setFadeDur({1000000, 1000000});
+    clip.source.setParentRange(0, 3000000);
+    clip.seek(0);
+    const std::vector<float> sound = clip.listen(3 * ClipPlayer::kRate - 2048);
+    EXPECT_NEAR(loudest(sound, 0.49, 0.51), plain / 4, plain / 50);
+    EXPECT_NEAR(loudest(sound, 1.4, 1.5), plain / 2, plain / 50);
+    EXPECT_NEAR(loudest(sound, 2.49, 2.51), plain / 4, plain / 50);
+}
+
+// Two clips that play side by side exchange their media and go on without a foreign picture.
+TEST(Playback, SwappedMediaShowNoWrongFrame) {
+    ClipPlayer a(fixture("bars.mp4"));
+    ClipPlayer b(fixture("bars.mp4"));
+    b.source.setTrimInPoint(10000000);
+    a.seek(0);
+    b.seek(0);
+    int swapped = 0;
+    for (int frame = 0; frame < 100; ++frame) {
+        if (frame % 10 == 5) {
+            const int times = frame % 20 == 5 ? 1 : 2;  // twice is back again
+            for (int i = 0; i < times; ++i, swapped ^= 1) {
+                ChangeableMediaSource::switchContent(a.source, a.target, b.source, b.target);
+            }
+            a.tick(frame * kFrameUs);
+            b.tick(frame * kFrameUs);
+            EXPECT_EQ(a.shownNumber() >= 250, swapped == 1) << frame;
+            EXPECT_EQ(b.shownNumber() >= 250, swapped == 0) << frame;
+        }
+        ASSERT_EQ(a.numberAt(frame * kFrameUs), frame + 250 * swapped);
+        ASSERT_EQ(b.numberAt(frame * kFrameUs), frame + 250 * (1 - swapped));
+    }
+}
+
+TEST(Playback, OtherMediaTakeOverAllSettings) {
+    ClipPlayer clip(fixture("bars.mp4"));
+    clip.source.setTrimPoint(4000000, 8000000);
+    EXPECT_EQ(clip.numberAt(0), 100);
+    EXPECT_FALSE(clip.source.setSrcPath(fixture("bars.mp4"), kSourceNone));
+    EXPECT_TRUE(clip.source.setSrcPath(fixture("bars.mp4"), kSourceVideo));
+    clip.source.setParentRange(0, kUnboundedEnd);
+    EXPECT_EQ(clip.source.getAudioRender(), nullptr);
+    EXPECT_EQ(clip.numberAt(0), 100);
+    EXPECT_EQ(clip.source.getRealDuration(), 4000000);
+
+    EXPECT_TRUE(clip.source.setSrcPath("nothing", kSourceNone));
+    EXPECT_EQ(clip.source.getVideoRender(clip.target.get()), nullptr);
+    EXPECT_EQ(clip.source.getRawAttribute().duration, 0);
+}
+
+TEST(Playback, PhotoIsDecodedNearTheSizeItIsShownAt) {
+    ClipPlayer clip(fixture("photo.jpg"));
+    const SourceRawAttribute raw = clip.source.getRawAttribute();
+    EXPECT_TRUE(raw.hasVideo);
+    EXPECT_EQ(raw.video.orientation, kOrientation90);
+    EXPECT_FLOAT_EQ(raw.video.ratio, 0.75F);  // as people see it: portrait
+    clip.tick(0);
+    EXPECT_EQ(clip.target->status, MediaRenderStatus::kEndOfStream);
+    const auto picture = clip.target->image()->getBitmapImage();
+    // At most 1.2 times the canvas of 720 x 1280.
+    EXPECT_NEAR(picture->width, 1216, 4);
+    EXPECT_NEAR(picture->height, 912, 4);
+}
+
 }  // namespace
