@@ -5,6 +5,7 @@
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/timeline/PictureEffects.h"
 #include "kestrom/timeline/VideoMainTrack.h"
+#include "kestrom/timeline/VideoSticker.h"
 #include "tests/timeline/FrameRenderer.h"
 
 namespace duzevuzuve {
@@ -42,6 +43,24 @@ protected:
     std::shared_ptr<Timeline> timeline = Timeline::CreateTimeline(nullptr);
     std::shared_ptr<VideoTrack> track = timeline->insertVideoTrack(-1, kVideoTrackMain);
     FrameRenderer renderer{timeline, 320, 240};
+};
+
+// Shows the clip before it on the left and the one after it on the right.
+class SideBySide : public VideoTransition {
+public:
+    using VideoTransition::VideoTransition;
+    static inline double ratio = -1;
+
+protected:
+    MediaRenderState doRender(VideoCommRenderEnv& env, VideoTransRenderInfo& info) override {
+        ratio = info.getTransitionRatio();
+        KGL::Viewport left, right;
+        left.width = right.width = right.x = info.target->size.width / 2.f;
+        left.height = right.height = info.target->size.height;
+        env.graphic->drawUnchanged(info.from, info.target, &left);
+        env.graphic->drawUnchanged(info.to, info.target, &right);
+        return {};
+    }
 };
 
 TEST_F(TimelineFrameTest, ShowsTheRightFrameAtAnyTime) {
@@ -110,6 +129,65 @@ TEST_F(TimelineFrameTest, LetsGoOfRemovedClipsAtTheNextFrame) {
     EXPECT_TRUE(clip.expired());
     EXPECT_EQ(black.at(160, 120)[0], 0);
     EXPECT_EQ(black.at(160, 120)[3], 255);
+}
+
+TEST_F(TimelineFrameTest, JoinsClipsWithTheirTransition) {
+    EffectFactory<VideoTransition>::add<SideBySide>("sidebyside");
+    track->insertClip(fixture("numbers.mp4"), -1, 0, 3 * kSecond);
+    track->insertClip(fixture("long_gop.mp4"), -1, 3 * kSecond, 6 * kSecond);
+    auto* main = dynamic_cast<VideoMainTrack*>(track.get());
+    main->getTransitionMgr()->setVideoTransition("sidebyside", 0)->setTransitionDuration(kSecond);
+
+    // [0 ... 3 s) and [2 ... 5 s)
+    Picture joined = renderer.seekTo(frameTime(75));
+    EXPECT_NEAR(SideBySide::ratio, 0.5, 0.02);
+    auto half = [](const Picture& picture, int start) {
+        Picture part{picture.width / 2, picture.height, {}};
+        for (int y = 0; y < picture.height; ++y) {
+            const uint8_t* row = picture.at(start, y);
+            part.rgba.insert(part.rgba.end(), row, row + part.width * 4);
+        }
+        return part;
+    };
+    auto squeezed = [](const char* name, int frame) {
+        return referenceFrames(name, frame, 1, 160, 240)[0];
+    };
+    EXPECT_LT(half(joined, 0).differenceTo(squeezed("numbers.mp4", 75)), 6);
+    EXPECT_LT(half(joined, 160).differenceTo(squeezed("long_gop.mp4", 105)), 6);
+    expectFrame(renderer.seekTo(frameTime(59)), "numbers.mp4", 59);
+    expectFrame(renderer.seekTo(frameTime(90)), "long_gop.mp4", 120);
+}
+
+// Fills the frame with one colour.
+class ColourSticker : public VideoEffect {
+public:
+    using VideoEffect::VideoEffect;
+
+protected:
+    MediaRenderState doRender(VideoCommRenderEnv& env, VideoCustomRenderInfo& info) override {
+        env.graphic->getKGLGraphic()->clearRenderTargetColor(info.target, {0, 0, 1, 1});
+        return {};
+    }
+};
+
+TEST_F(TimelineFrameTest, StacksPicturesInPicturesAmongStickers) {
+    StickerFactory::add<ColourSticker>("blue");
+    track->insertClip(fixture("numbers.mp4"), -1, 0, 3 * kSecond);
+    auto overlay = timeline->insertVideoTrack(-1, kVideoTrackPIP);
+    overlay->insertClip(fixture("long_gop.mp4"), -1, kSecond, 2 * kSecond);
+    auto norm = overlay->getClipByIndex(0)->QueryVideoClip()->getBindEffect("vnorm");
+    norm->setFloatVal("vchratio", 1);  // as high as the canvas
+
+    expectFrame(renderer.seekTo(frameTime(10)), "long_gop.mp4", 40);
+    expectFrame(renderer.seekTo(frameTime(40)), "numbers.mp4", 40);
+
+    auto blue = timeline->getStickerMgr()->appendEffect(0, "blue");
+    auto isBlue = [&] { return renderer.seekTo(frameTime(10)).at(160, 10)[2] > 250; };
+    EXPECT_TRUE(isBlue()) << "stickers lie above pictures of the same height";
+    norm->getVideoEffect()->setZValue(1);
+    EXPECT_FALSE(isBlue());
+    blue->getVideoEffect()->setZValue(2);
+    EXPECT_TRUE(isBlue());
 }
 
 }  // namespace
