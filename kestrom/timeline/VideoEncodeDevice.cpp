@@ -51,11 +51,18 @@ bool VideoEncodeDevice::startConsumer() {
 }
 
 void VideoEncodeDevice::onOutputDevice(VideoRenderDriver& driver, const MediaRenderState& state) {
-    if (!availMediaRenderStatus(state.status)) {  // a source isn't ready: the same frame again
+    if (!availMediaRenderStatus(state.status)) {  // the same frame again, a little later
         ++renderFailCount_;
+        failuresInARow_ = state.status == MediaRenderStatus::kFailed ? failuresInARow_ + 1 : 0;
+        constexpr int kMostFailures = 300;  // about a second
+        if (failuresInARow_ > kMostFailures) {
+            fail("renderImageFailed");
+            checkResult_ = CheckStatus::wait;
+        }
         wait(1);
         return;
     }
+    failuresInARow_ = 0;
     // The frame at the end of the timeline only says that it is over.
     const bool eof = state.status == MediaRenderStatus::kEndOfStream;
     const bool goOn = consumer_->encodeGpuTexture(*this, *graphic_, renderPoint_, eof);

@@ -31,6 +31,7 @@ private:
     CheckStatus checkResult_ = CheckStatus::render;
     int64_t frameCount_ = 0;
     int64_t renderFailCount_ = 0;
+    int failuresInARow_ = 0;  // without those that only had to wait for a decoder
 };
 
 }  // namespace duzevuzuve

@@ -28,7 +28,7 @@ public:
         return found ? double(found->duration) * av_q2d(found->time_base) : 0;
     }
 
-    // Reads the file through; times are microseconds.
+    // Reads the file through, once; times are microseconds.
     std::vector<AVFramePtr> decode(AVMediaType type) {
         std::vector<AVFramePtr> frames;
         const AVStream* wanted = stream(type);
@@ -45,7 +45,6 @@ public:
                 frames.push_back(std::move(frame));
             }
         };
-        av_seek_frame(format_, wanted->index, 0, AVSEEK_FLAG_BACKWARD);
         for (AVPacketPtr packet = newAVPacket(); av_read_frame(format_, packet.get()) >= 0;
              av_packet_unref(packet.get())) {
             if (packet->stream_index != wanted->index) continue;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstring>
+#include <random>
 #include <string>
 
 #include "kestrom/core/AVPtr.h"
@@ -21,18 +22,25 @@ inline AVFramePtr drawNumber(int number, int width, int height) {
     frame->height = height;
     av_frame_get_buffer(frame.get(), 0);
     memset(frame->data[1], 128, size_t(frame->linesize[1]) * size_t(height) / 2);
-    memset(frame->data[2], 128, size_t(frame->linesize[2]) * size_t(height) / 2);
+    // Grain gives the file a film's size; the numbers don't touch this plane.
+    std::minstd_rand grain(unsigned(number) + 1);
+    for (int i = 0; i < frame->linesize[2] * height / 2; ++i)
+        frame->data[2][i] = uint8_t(112 + grain() % 32);
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x)
-            frame->data[0][y * frame->linesize[0] + x] = number >> (x * kBits / width) & 1 ? 220 : 30;
+            frame->data[0][y * frame->linesize[0] + x] =
+                number >> (x * kBits / width) & 1 ? 220 : 30;
     return frame;
 }
 
 inline int readNumber(const AVFrame& frame) {
     int number = 0;
+    const int bytesPerPixel = frame.format == AV_PIX_FMT_BGRA ? 4 : 1;
     const uint8_t* row = frame.data[0] + frame.height / 2 * frame.linesize[0];
-    for (int bit = 0; bit < kBits; ++bit)
-        if (row[(2 * bit + 1) * frame.width / (2 * kBits)] > 125) number |= 1 << bit;
+    for (int bit = 0; bit < kBits; ++bit) {
+        const int x = (2 * bit + 1) * frame.width / (2 * kBits);
+        if (row[x * bytesPerPixel] > 125) number |= 1 << bit;
+    }
     return number;
 }
 

@@ -1,8 +1,17 @@
 #include <gtest/gtest.h>
+#include <malloc.h>
+#include <sys/resource.h>
 
+#include <chrono>
+#include <csignal>
 #include <filesystem>
+#include <fstream>
+#include <functional>
+#include <numeric>
+#include <thread>
 
 #include "kestrom/timeline/TimelineContext.h"
+#include "platform/VideoEncoder.h"
 #include "tests/support/EventLog.h"
 #include "tests/support/MediaFile.h"
 #include "tests/support/NumberedVideo.h"
@@ -22,10 +31,9 @@ protected:
     }
 
     // Frames 10 to 39 of the film, then 60 to 89.
-    void fillTimeline() {
+    void fillTimeline(const std::string& source = temporary("source.mp4")) {
         context.timeline()->changeTlVideoSize(320, 180);
         const auto track = context.timeline()->insertVideoTrack(0, kVideoTrackMain);
-        const std::string source = temporary("source.mp4");
         track->insertClip(source, -1, 333333, 1333333);
         track->insertClip(source, -1, 2000000, 3000000);
     }
@@ -39,6 +47,23 @@ protected:
         return result;
     }
 
+    // The last word of the export: "AVMuxerEnd" or its error.
+    std::string run(const std::shared_ptr<ExportSetting>& asked) {
+        events->clear();
+        context.compile(asked);
+        std::string end = events->waitForEnd();
+        context.stop();
+        EXPECT_EQ(events->values("error").size() + events->values("notify").size(), 1U);
+        return end;
+    }
+
+    std::vector<int> numbersIn(const std::string& path) {
+        std::vector<int> numbers;
+        for (const auto& frame : MediaFile(path).decode(AVMEDIA_TYPE_VIDEO))
+            numbers.push_back(numbered_video::readNumber(*frame));
+        return numbers;
+    }
+
     std::shared_ptr<EventLog> events = std::make_shared<EventLog>();
     TimelineContext context{events};
 };
@@ -47,18 +72,104 @@ protected:
 
 TEST_F(Export, HasEveryFrameOfEveryClip) {
     fillTimeline();
+    std::vector<int> expected(60);
+    std::iota(expected.begin(), expected.begin() + 30, 10);
+    std::iota(expected.begin() + 30, expected.end(), 60);
     for (bool device : {false, true}) {
         const auto asked = setting("cut.mp4");
         asked->vsetting.hwencoder = device;
-        events->clear();
-        context.compile(asked);
-        ASSERT_EQ(events->waitForEnd(), "AVMuxerEnd");
-
-        MediaFile file(asked->path);
-        const auto frames = file.decode(AVMEDIA_TYPE_VIDEO);
-        ASSERT_EQ(frames.size(), 60U);
-        for (int i = 0; i < 60; ++i)
-            EXPECT_EQ(numbered_video::readNumber(*frames[i]), i < 30 ? 10 + i : 30 + i) << i;
-        EXPECT_NEAR(file.seconds(AVMEDIA_TYPE_VIDEO), 2.0, 0.001);
+        ASSERT_EQ(run(asked), "AVMuxerEnd");
+        EXPECT_EQ(numbersIn(asked->path), expected);
+        EXPECT_NEAR(MediaFile(asked->path).seconds(AVMEDIA_TYPE_VIDEO), 2.0, 0.001);
+        const auto positions = events->numbers(1);
+        ASSERT_FALSE(positions.empty());
+        EXPECT_EQ(positions.back().first, 2000000);
+        EXPECT_EQ(positions.back().second, 2000000);
     }
+}
+
+TEST_F(Export, WritesAnimationsAndStills) {
+    fillTimeline();
+    const auto gif = setting("cut.gif");
+    gif->vsetting.framerate = 10;
+    ASSERT_EQ(run(gif), "AVMuxerEnd");
+    EXPECT_EQ(numbersIn(gif->path), (std::vector{10, 13, 16, 19, 22, 25, 28, 31, 34, 37,  //
+                                                 60, 63, 66, 69, 72, 75, 78, 81, 84, 87}));
+    const auto still = setting("cut.jpg");
+    ASSERT_EQ(run(still), "AVMuxerEnd");
+    EXPECT_EQ(numbersIn(still->path), std::vector{10});
+    const MediaFile picture(still->path);
+    EXPECT_EQ(picture.stream(AVMEDIA_TYPE_VIDEO)->codecpar->width, 320);
+    EXPECT_EQ(picture.stream(AVMEDIA_TYPE_VIDEO)->codecpar->height, 180);
+}
+
+// Whatever goes wrong is said once, never called an end, and leaves the next export alone.
+TEST_F(Export, FailsHonestly) {
+    fillTimeline();
+    struct Case {
+        const char* error;
+        std::function<void(ExportSetting&)> spoil;
+    };
+    const std::vector<Case> cases{
+        {"AVMuxerStartError", [](auto& s) { s.path = "/nowhere/film.mp4"; }},
+        {"AVMuxerStartError", [](auto& s) { s.path = temporary("film.unknown"); }},
+        {"writeToFileFailed", [](auto& s) { s.path = "/nowhere/picture.jpg"; }},
+        {"startEncoding", [](auto& s) { s.exportType = 7; }},
+        {"startEncoding", [](auto& s) { s.vsetting.preset = "none of them"; }},
+    };
+    for (const Case& c : cases) {
+        const auto asked = setting("failing.mp4");
+        asked->vsetting.hwencoder = false;
+        c.spoil(*asked);
+        EXPECT_EQ(run(asked), c.error) << asked->path;
+    }
+
+    platform::VideoEncoder::setAvailable(false);
+    const auto asked = setting("fallback.mp4");
+    EXPECT_EQ(run(asked), "AVMuxerEnd");
+    platform::VideoEncoder::setAvailable(true);
+    EXPECT_EQ(numbersIn(asked->path).size(), 60U);
+}
+
+TEST_F(Export, ReportsAFullDisk) {
+    fillTimeline();
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit old{};
+    getrlimit(RLIMIT_FSIZE, &old);
+    const rlimit small{3000, old.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    const std::string end = run(setting("full.mp4"));
+    setrlimit(RLIMIT_FSIZE, &old);
+    EXPECT_EQ(end, "AVMuxerWriteError");
+}
+
+TEST_F(Export, ReportsASourceThatVanished) {
+    const std::string source = temporary("vanishing.mp4");
+    std::filesystem::copy_file(temporary("source.mp4"), source,
+                               std::filesystem::copy_options::overwrite_existing);
+    fillTimeline(source);
+    std::filesystem::resize_file(source, 3000);
+    EXPECT_EQ(run(setting("vanished.mp4")), "renderImageFailed");
+}
+
+// Memory and threads are given back, however often a person exports.
+TEST_F(Export, CanBeRepeated) {
+    context.timeline()
+        ->insertVideoTrack(0, kVideoTrackMain)
+        ->insertClip(temporary("source.mp4"), 0, 0, 200000);
+    const auto threads = [] {
+        const std::filesystem::directory_iterator tasks("/proc/self/task");
+        return std::distance(begin(tasks), end(tasks));
+    };
+    const auto exportTimes = [&](int times) {
+        for (int i = 0; i < times; ++i) ASSERT_EQ(run(setting("again.mp4")), "AVMuxerEnd");
+        // Decoders that were let go of end on their own.
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    };
+    exportTimes(5);
+    const auto threadsBefore = threads();
+    const size_t bytesBefore = mallinfo2().uordblks;
+    exportTimes(50);
+    EXPECT_LE(threads(), threadsBefore);
+    EXPECT_LT(mallinfo2().uordblks, bytesBefore + 2000000) << bytesBefore;
 }
