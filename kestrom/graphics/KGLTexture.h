@@ -20,7 +20,10 @@ public:
     KGL::Format format = KGL::Format::RGBA8UNorm;
     KGL::SamplerFilter filter = KGL::SamplerFilter::Linear;
     KGL::SamplerAddressMode addressMode = KGL::SamplerAddressMode::Repeat;
-    bool premultiplied = false;  // colour is already multiplied by alpha; set by who fills it
+    // Set by who fills the texture: colours are already multiplied by alpha; all pixels hide what
+    // lies under them.
+    bool premultiplied = false;
+    bool opaque = false;
 };
 
 }  // namespace duzevuzuve

@@ -18,12 +18,13 @@ void MediaTextureManager::updateTexture(SourceVideoRenderTarget& source, Graphic
     if (drawn_.lock() == image) return;
 
     const bool mirrored = attribute.mirrorX || attribute.mirrorY;
-    const bool converted =
-        !mirrored && graphic->getKGLGraphic()->isSoftware() &&
-        converter_.convert(*image, attribute.orientation, *target_->colorTexture);
-    if (!converted && picture_.update(*image)) {
+    if (!mirrored && graphic->getKGLGraphic()->isSoftware() &&
+        converter_.convert(*image, attribute.orientation, *target_->colorTexture)) {
+        target_->colorTexture->opaque = true;
+    } else if (picture_.update(*image, target_->size != size)) {
         picture_.renderToTarget(graphic, target_, attribute.orientation, attribute.mirrorX,
                                 attribute.mirrorY);
+        target_->colorTexture->opaque = picture_.isOpaque();
     }
     drawn_ = image;
 }

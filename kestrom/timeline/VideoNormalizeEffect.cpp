@@ -100,6 +100,14 @@ MediaRenderState VideoNormalizeEffect::doRender(VideoCommRenderEnv& env,
     transformer->applyAffine();
     const bool covering = info.opaque && mainTransformer_.coversCanvas();
 
+    const bool asItIs = picture->opaque && picture->size == target->size && alpha >= 1.f &&
+                        !vmirror_ && !hmirror_ && transformer->getMatrix().isIdentity();
+    if (covering && asItIs) {
+        env.graphic->getKGLGraphic()->copyTexture(*picture, target);
+        target->colorTexture->premultiplied = false;
+        return {};
+    }
+
     // The target may come from a pool and the picture may be transparent.
     if (!info.keep) {
         env.graphic->getKGLGraphic()->clearRenderTargetColor(target,
@@ -130,7 +138,7 @@ MediaRenderState VideoNormalizeEffect::doRender(VideoCommRenderEnv& env,
         painter->draw(quad, picture, target, nullptr,
                       painter->getGsoIndex(PipelineBlendState::over));
     }
-    return {MediaRenderStatus::kRendered, true};
+    return {};
 }
 
 void VideoNormalizeEffect::deleteGpuResource(Graphic* graphic) {

@@ -1,0 +1,138 @@
+#include "kestrom/timeline/VideoNormalizeEffect.h"
+
+#include "kestrom/graphics/ImageIO.h"
+#include "tests/graphics/OffScreen.h"
+
+namespace duzevuzuve {
+namespace {
+
+using Rgba = std::array<uint8_t, 4>;
+
+constexpr Rgba kRed{200, 20, 20, 255}, kBlue{20, 20, 200, 255}, kBlack{0, 0, 0, 255};
+
+class VideoNormalizeEffectTest : public OffScreen {
+protected:
+    void SetUp() override {
+        OffScreen::SetUp();
+        graphic.setCanvasSize({90, 160});
+        canvas_ = gpu()->createRenderTarget({90, 160});
+        // What an earlier frame left behind.
+        gpu()->clearRenderTargetColor(canvas_.get(), {0, 1, 0, 1});
+    }
+
+    // Red above blue; y = 0 is the bottom of a texture.
+    std::shared_ptr<KGLTexture> clip(uint32_t width, uint32_t height) {
+        return texture({width, height},
+                       [&](uint32_t, uint32_t y) { return y < height / 2 ? kBlue : kRed; });
+    }
+
+    void draw(KGLTexture* picture, bool mainTrack = true, bool keep = false) {
+        VideoCommRenderEnv env{.states = &states_, .graphic = &graphic};
+        VideoCustomRenderInfo info(mainTrack, 0, 1000000, picture, canvas_.get(), keep);
+        const MediaRenderState state = effect_.render(env, info);
+        EXPECT_TRUE(state.rendered);
+        gpu()->drawInto(canvas_.get(),
+                        [&](auto&) { shown_ = *captureFrameToUIImage(0, 0, 88, 160); });
+        if (const char* folder = std::getenv("SHOW")) {
+            const auto* test = testing::UnitTest::GetInstance()->current_test_info();
+            platform::writePng(std::string(folder) + "/" + test->name() + ".png", shown_);
+        }
+    }
+
+    // From the top left corner.
+    void expectPixel(int x, int y, const Rgba& color, int tolerance = 3) const {
+        const uint8_t* pixel = &shown_.rgba[(size_t(shown_.width) * y + x) * 4];
+        for (int c = 0; c < 4; ++c) {
+            EXPECT_NEAR(pixel[c], color[c], tolerance)
+                << "channel " << c << " at " << x << ", " << y;
+        }
+    }
+
+    StreamingStates states_;
+    VideoNormalizeEffect effect_{std::weak_ptr<Timeline>()};
+    std::shared_ptr<KGLRenderTarget> canvas_;
+    platform::Image shown_;
+};
+
+TEST_F(VideoNormalizeEffectTest, FillsTheCanvasUpToItsEdges) {
+    draw(clip(180, 320).get());
+    expectPixel(0, 0, kRed);
+    expectPixel(87, 1, kRed);
+    expectPixel(44, 159, kBlue);
+
+    const auto same = clip(90, 160);
+    same->opaque = true;
+    draw(same.get());
+    expectPixel(0, 0, kRed);
+    expectPixel(0, 159, kBlue);
+}
+
+TEST_F(VideoNormalizeEffectTest, NothingOfOtherFramesShowsThrough) {
+    const auto half = texture({90, 160}, [](uint32_t x, uint32_t) {
+        return x < 45 ? Rgba{200, 100, 0, 0} : Rgba{200, 100, 0, 128};
+    });
+    draw(half.get());
+    expectPixel(20, 80, kBlack);
+    expectPixel(70, 80, {100, 50, 0, 255});
+}
+
+TEST_F(VideoNormalizeEffectTest, FitsAWideClipOverItsBackground) {
+    const auto wide = clip(160, 90);
+    draw(wide.get());  // 90 x 50 in the middle
+    expectPixel(44, 60, kRed);
+    expectPixel(44, 100, kBlue);
+    // Around it the same picture, enlarged until its height is that of the canvas.
+    expectPixel(44, 10, kRed);
+    expectPixel(44, 150, kBlue);
+
+    effect_.setIntVal("bgmode", 1);
+    effect_.setVec4Val("bgcolor", {0, 1, 1, 1});
+    draw(wide.get());
+    expectPixel(44, 60, kRed);
+    expectPixel(44, 10, {0, 255, 255, 255});
+    expectPixel(44, 150, {0, 255, 255, 255});
+
+    // Turned upright it covers the canvas.
+    effect_.setVec4Val("rotate", {90, 0, 0, -1});
+    effect_.setVec2Val("scale", {1.78f, 1.78f});
+    draw(wide.get());
+    expectPixel(20, 10, kBlue);
+    expectPixel(70, 150, kRed);
+}
+
+TEST_F(VideoNormalizeEffectTest, CutsMirrorsAndFades) {
+    const auto tall = clip(90, 160);
+    effect_.setVec4Val("cutrect", {0, 0, 1, 0.5});  // the red half
+    effect_.setIntVal("bgmode", 1);
+    draw(tall.get());
+    expectPixel(44, 100, kRed);
+
+    effect_.setVec4Val("cutrect", {0, 0, 1, 1});
+    effect_.setIntVal("vmirror", 1);
+    draw(tall.get());
+    expectPixel(44, 10, kBlue);
+
+    effect_.setVec4Val("bgcolor", {1, 1, 1, 1});
+    effect_.setFloatVal("alpha", 0.5);
+    draw(tall.get());
+    expectPixel(44, 10, {137, 137, 227, 255});
+}
+
+TEST_F(VideoNormalizeEffectTest, LaysOverlaysOverWhatIsThere) {
+    gpu()->clearRenderTargetColor(canvas_.get(), {1, 1, 1, 1});
+    effect_.setFloatVal("vchratio", 0.25);  // a quarter of the canvas's height
+    effect_.setVec3Val("position", {0, 0.5f, 0});
+    draw(clip(40, 40).get(), false, true);
+    expectPixel(44, 30, kRed);
+    expectPixel(44, 50, kBlue);
+    expectPixel(44, 70, {255, 255, 255, 255});
+    expectPixel(10, 40, {255, 255, 255, 255});
+
+    effect_.setIntVal("blendmode", 1);  // multiply
+    gpu()->clearRenderTargetColor(canvas_.get(), {1, 0.5f, 1, 1});
+    draw(clip(40, 40).get(), false, true);
+    expectPixel(44, 30, {200, 10, 20, 255});
+}
+
+}  // namespace
+}  // namespace duzevuzuve
