@@ -93,11 +93,16 @@ void VideoBackGroundPainter::drawCovering(Graphic* graphic, KGLTexture* picture,
 
 void VideoBackGroundPainter::drawBlur(Graphic* graphic, KGLTexture* picture, KGLVertexBuffer* quad,
                                       KGLRenderTarget* target) {
-    const std::shared_ptr<KGLRenderTarget> scratch = store_.getTarget(graphic, target);
-    drawCovering(graphic, picture, quad, scratch.get(), PipelineBlendState::copy);
+    // The blur begins by halving the picture: it may as well be drawn at half the size.
+    KGL::Extent2D size = target->size;
+    if (blurLevel_ > 0) size = limitMinSize({size.width / 2, size.height / 2}, 32);
+    if (!covered_ || covered_->size != size) {
+        covered_ = graphic->getKGLGraphic()->createRenderTarget(size);
+    }
+    drawCovering(graphic, picture, quad, covered_.get(), PipelineBlendState::copy);
     if (!blur_) blur_ = std::make_unique<DualBlurEffect>();
-    blur_->blurLevel = blurLevel_;
-    blur_->render(graphic, scratch->colorTexture.get(), target);
+    blur_->blurLevel = std::max(blurLevel_ - 1, 0);
+    blur_->render(graphic, covered_->colorTexture.get(), target);
 }
 
 void VideoBackGroundPainter::activeBGSource(bool active) {
@@ -107,7 +112,7 @@ void VideoBackGroundPainter::activeBGSource(bool active) {
 void VideoBackGroundPainter::deleteGpuResource(Graphic* graphic) {
     if (loader_) loader_->deleteGpuResource(graphic);
     blur_ = nullptr;
-    store_.deleteGpuResource(graphic);
+    covered_ = nullptr;
 }
 
 }  // namespace duzevuzuve

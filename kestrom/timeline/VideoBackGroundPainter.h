@@ -4,7 +4,6 @@
 
 #include "kestrom/graphics/AffineTransformer.h"
 #include "kestrom/graphics/DualBlur.h"
-#include "kestrom/graphics/TargetStores.h"
 #include "kestrom/timeline/AutoVideoFrameGpuLoader.h"
 #include "kestrom/timeline/EffectDesc.h"
 
@@ -53,7 +52,7 @@ private:
 
     VideoClipAffineTransformer transformer_{false, true};
     std::unique_ptr<DualBlurEffect> blur_;
-    BackupTargetStore store_;
+    std::shared_ptr<KGLRenderTarget> covered_;  // what is to be blurred
 };
 
 }  // namespace duzevuzuve

@@ -1,0 +1,180 @@
+#include "kestrom/graphics/ImageIO.h"
+#include "kestrom/timeline/MaskShapeEffect.h"
+#include "kestrom/timeline/VideoAdjustEffect.h"
+#include "kestrom/timeline/VideoEnhanceEffect.h"
+#include "tests/graphics/OffScreen.h"
+
+namespace duzevuzuve {
+namespace {
+
+class PictureEffectsTest : public OffScreen {
+protected:
+    const platform::Image& draw(VideoEffect& effect, KGLTexture* picture, int64_t t = 0) {
+        if (!target_) target_ = gpu()->createRenderTarget(picture->size);
+        VideoCommRenderEnv env{.states = &states_, .graphic = &graphic};
+        VideoCustomRenderInfo info(true, t, 2000000, picture, target_.get(), false);
+        EXPECT_TRUE(effect.render(env, info).rendered);
+        gpu()->drawInto(target_.get(), [&](auto&) {
+            shown_ =
+                *captureFrameToUIImage(0, 0, int(picture->size.width), int(picture->size.height));
+        });
+        if (const char* folder = std::getenv("SHOW")) {
+            platform::writePng(std::string(folder) + "/" + effect.getDesc().name +
+                                   std::to_string(count_++) + ".png",
+                               shown_);
+        }
+        return shown_;
+    }
+
+    int value(int x, int y, int channel) const {
+        return shown_.rgba[(size_t(shown_.width) * y + x) * 4 + channel];
+    }
+
+    // Grey steps from black to white, left to right.
+    std::shared_ptr<KGLTexture> steps() {
+        return texture({96, 64}, [](uint32_t x, uint32_t) -> std::array<uint8_t, 4> {
+            const auto grey = uint8_t(x / 8 * 255 / 11);
+            return {grey, grey, grey, 255};
+        });
+    }
+    std::shared_ptr<KGLTexture> plain(std::array<uint8_t, 4> color) {
+        return texture({96, 64}, [=](uint32_t, uint32_t) { return color; });
+    }
+
+    StreamingStates states_;
+    std::shared_ptr<KGLRenderTarget> target_;
+    platform::Image shown_;
+    int count_ = 0;
+};
+
+TEST_F(PictureEffectsTest, AdjustRestsAtZero) {
+    VideoAdjustEffect effect{std::weak_ptr<Timeline>()};
+    const auto picture = steps();
+    VideoCommRenderEnv env{.states = &states_, .graphic = &graphic};
+    EXPECT_FALSE(effect.tickSource(env, 0, 2000000));
+    const platform::Image untouched = draw(effect, picture.get());
+
+    // Key frames that come to rest half way.
+    effect.setFloatVal("luminance", 0.5, 0);
+    effect.setFloatVal("luminance", 0.0, 1000000);
+    EXPECT_TRUE(effect.tickSource(env, 500000, 2000000));
+    EXPECT_FALSE(effect.tickSource(env, 1500000, 2000000));
+    EXPECT_EQ(draw(effect, picture.get(), 1500000).rgba, untouched.rgba);
+}
+
+TEST_F(PictureEffectsTest, SlidersMoveTheirColours) {
+    const auto grey = plain({128, 128, 128, 255}), color = plain({150, 90, 60, 255});
+    struct Case {
+        const char* slider;
+        double value;
+        KGLTexture* picture;
+        std::array<int, 3> expected;
+    };
+    const Case cases[] = {
+        {"luminance", 0.5, grey.get(), {178, 178, 178}},     // times 1 + 100 / 255
+        {"luminance", -0.25, grey.get(), {78, 78, 78}},      // less 50
+        {"contrast", 0.5, color.get(), {165, 66, 16}},       // 1.6566 times as far from 127
+        {"saturation", -0.5, color.get(), {101, 101, 101}},  // nothing but luma
+        {"temperature", 0.5, grey.get(), {184, 133, 64}},    // half way to the warm colour
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.slider);
+        VideoAdjustEffect effect{std::weak_ptr<Timeline>()};
+        effect.setFloatVal(c.slider, c.value);
+        draw(effect, c.picture);
+        for (int i = 0; i < 3; ++i) EXPECT_NEAR(value(48, 32, i), c.expected[i], 3) << i;
+    }
+}
+
+TEST_F(PictureEffectsTest, BlackStaysBlackAndVignettesTint) {
+    const auto black = plain({0, 0, 0, 255}), white = plain({255, 255, 255, 255});
+    VideoAdjustEffect effect{std::weak_ptr<Timeline>()};
+    effect.setFloatVal("shadows", 0.5);
+    effect.setFloatVal("highlight", 0.5);
+    draw(effect, black.get());
+    EXPECT_EQ(value(48, 32, 0), 0);
+    EXPECT_EQ(value(0, 0, 0), 0);  // no vignette was asked for
+
+    VideoAdjustEffect dark{std::weak_ptr<Timeline>()};
+    dark.setFloatVal("vignette", -0.5);
+    draw(dark, white.get());
+    EXPECT_GT(value(48, 32, 0), 250);
+    EXPECT_NEAR(value(0, 0, 0), 255 / 3, 6);
+}
+
+TEST_F(PictureEffectsTest, SharpnessOnlyTouchesEdges) {
+    const auto picture = steps();
+    VideoAdjustEffect effect{std::weak_ptr<Timeline>()};
+    effect.setFloatVal("sharpness", 1);
+    draw(effect, picture.get());
+    const int step = 255 / 11;
+    EXPECT_NEAR(value(44, 32, 0), 5 * 255 / 11, 1);
+    EXPECT_LT(value(47, 32, 0), 5 * 255 / 11 - step / 2);  // the darker side of an edge
+    EXPECT_GT(value(48, 32, 0), 6 * 255 / 11 + step / 2);
+}
+
+TEST_F(PictureEffectsTest, EnhancesTheLeftPart) {
+    const auto picture = plain({200, 120, 90, 255});
+    VideoEnhanceEffect effect{std::weak_ptr<Timeline>()};
+    effect.setFloatVal("filterprop", 0.5);
+    draw(effect, picture.get());
+    EXPECT_GT(value(20, 32, 0), 205);
+    EXPECT_LT(value(20, 32, 2), 88);
+    EXPECT_EQ(value(70, 32, 0), 200);
+    EXPECT_EQ(value(20, 32, 3), 255);
+}
+
+TEST_F(PictureEffectsTest, MasksCoverTheirArea) {
+    const auto white = plain({255, 255, 255, 255});
+    // Parts of the frame's 96 x 64 pixels; a shape of scale 1 is 16 pixels high at its radius.
+    const double frame = 96 * 64;
+    const struct {
+        MaskShape shape;
+        double area;
+    } cases[] = {
+        {MaskShape::circle, 3.14159 * 16 * 16 / frame},
+        {MaskShape::rectangle, 32. * 32 / frame},
+        {MaskShape::mirror, 32. / 96},
+        {MaskShape::linear, 0.5},
+        {MaskShape::none, 1},
+        {MaskShape(7), 1},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(int(c.shape));
+        MaskShapeEffect effect{std::weak_ptr<Timeline>()};
+        effect.setIntVal("maskshape", int(c.shape));
+        effect.setVec2Val("maskscale", {2, 2});
+        draw(effect, white.get());
+        double sum = 0;
+        for (size_t i = 3; i < shown_.rgba.size(); i += 4) sum += shown_.rgba[i];
+        EXPECT_NEAR(sum / 255 / frame, c.area, 0.01);
+
+        if (c.area == 1) continue;
+        effect.setIntVal("maskreversal", 1);
+        draw(effect, white.get());
+        double rest = 0;
+        for (size_t i = 3; i < shown_.rgba.size(); i += 4) rest += shown_.rgba[i];
+        EXPECT_NEAR((sum + rest) / 255 / frame, 1, 0.01);
+    }
+}
+
+TEST_F(PictureEffectsTest, HeartsAndStarsPointTheRightWay) {
+    const auto white = plain({255, 255, 255, 255});
+    MaskShapeEffect effect{std::weak_ptr<Timeline>()};
+    effect.setIntVal("maskshape", int(MaskShape::heart));
+    effect.setVec2Val("maskscale", {3, 3});
+    effect.setVec2Val("maskoffset", {0.25f, 0});
+    draw(effect, white.get());  // 48 pixels wide, its middle at 60, 32
+    EXPECT_GT(value(60, 32, 3), 250);
+    EXPECT_GT(value(44, 22, 3), 250);
+    EXPECT_LT(value(44, 46, 3), 5);
+    EXPECT_LT(value(60, 10, 3), 5);
+
+    effect.setIntVal("maskshape", int(MaskShape::star));
+    draw(effect, white.get());
+    EXPECT_GT(value(60, 14, 3), 250);
+    EXPECT_LT(value(60, 50, 3), 5);
+}
+
+}  // namespace
+}  // namespace duzevuzuve
