@@ -1,0 +1,90 @@
+#include <gtest/gtest.h>
+
+#include "kestrom/timeline/VideoMainTrack.h"
+#include "tests/timeline/FrameRenderer.h"
+
+namespace duzevuzuve {
+namespace {
+
+constexpr int kWidth = 120, kHeight = 240;
+constexpr int64_t kSecond = 1000000;
+
+// One clip on an upright canvas.
+class PlacedClipTest : public testing::Test {
+protected:
+    void insert(const std::string& name) {
+        track_->insertClip(fixture(name), -1, 0, 2 * kSecond);
+        place_ = track_->getClipByIndex(0)->QueryVideoClip()->getBindEffect("vnorm");
+    }
+
+    // The mean difference between a part of the frame and a reference, without its outline.
+    static double differenceAt(const Picture& frame, int left, int top, const Picture& reference) {
+        constexpr int kOutline = 3;
+        double sum = 0;
+        int count = 0;
+        for (int y = kOutline; y < reference.height - kOutline; ++y) {
+            for (int x = kOutline; x < reference.width - kOutline; ++x) {
+                for (int c = 0; c < 3; ++c, ++count) {
+                    sum += std::abs(frame.at(left + x, top + y)[c] - reference.at(x, y)[c]);
+                }
+            }
+        }
+        return sum / count;
+    }
+
+    static Picture reference(const std::string& name, int frame, int width, int height,
+                             const std::string& filters = "null") {
+        return referenceFrames(name, frame, 1, width, height, filters).at(0);
+    }
+
+    std::shared_ptr<Timeline> timeline_ = Timeline::CreateTimeline(nullptr);
+    std::shared_ptr<VideoTrack> track_ = timeline_->insertVideoTrack(-1, kVideoTrackMain);
+    FrameRenderer renderer_{timeline_, kWidth, kHeight};
+    std::shared_ptr<VideoEffect> place_;
+};
+
+TEST_F(PlacedClipTest, LiesInTheMiddleOfItsBlurredCopy) {
+    insert("numbers.mp4");
+    place_->setIntVal("bgblurlevel", 2);
+    const Picture frame = renderer_.seekTo(kSecond + 1000);
+    EXPECT_LT(differenceAt(frame, 0, 75, reference("numbers.mp4", 30, 120, 90)), 4);
+
+    const Picture blurred =
+        reference("numbers.mp4", 30, kWidth, kHeight, "crop=120:240,gblur=sigma=4");
+    Picture border{kWidth, 72, {blurred.rgba.begin(), blurred.rgba.begin() + kWidth * 72 * 4}};
+    EXPECT_LT(differenceAt(frame, 0, 0, border), 12);
+}
+
+TEST_F(PlacedClipTest, StandsUprightBetweenColouredBorders) {
+    insert("rotated.mp4");
+    place_->setIntVal("bgmode", 1);
+    place_->setVec4Val("bgcolor", {1, 0, 0, 1});
+    const Picture frame = renderer_.seekTo(kSecond + 1000);
+    EXPECT_LT(differenceAt(frame, 0, 40, reference("rotated.mp4", 30, 120, 160)), 4);
+    for (const int y : {0, 36, 203, 239}) {
+        EXPECT_EQ(frame.at(60, y)[0], 255) << y;
+        EXPECT_EQ(frame.at(60, y)[1], 0) << y;
+    }
+}
+
+TEST_F(PlacedClipTest, LiesOverAPicture) {
+    insert("numbers.mp4");
+    place_->setStringVal("bgpic", fixture("still.png"));
+    place_->setIntVal("bgmode", 2);
+    const Picture frame = renderer_.seekTo(kSecond + 1000);
+    const Picture still = reference("still.png", 0, kWidth, kHeight, "crop=120:240");
+    Picture border{kWidth, 72, {still.rgba.begin(), still.rgba.begin() + kWidth * 72 * 4}};
+    EXPECT_LT(differenceAt(frame, 0, 0, border), 6);
+}
+
+TEST_F(PlacedClipTest, TurnsWithItsKeyFrames) {
+    insert("numbers.mp4");
+    place_->setVec4Val("rotate", {0, 0, 0, -1}, 0);
+    place_->setVec4Val("rotate", {180, 0, 0, -1}, 2 * kSecond);
+    const Picture turned = renderer_.seekTo(kSecond + 1000);
+    const Picture expected = reference("numbers.mp4", 30, 90, 120, "transpose=clock");
+    EXPECT_LT(differenceAt(turned, 15, 60, expected), 5);
+}
+
+}  // namespace
+}  // namespace duzevuzuve
