@@ -13,7 +13,6 @@
 
 namespace duzevuzuve {
 
-class AudioClip;
 class Timeline;
 class Track;
 class VideoClip;

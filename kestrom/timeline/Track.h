@@ -149,7 +149,7 @@ private:
     AVLossyTimeRange effectiveRange_;
     double volume_ = 1;
     AudioFadeAttribute fade_;
-    std::vector<LayoutState> layout_{1};  // before each clip, and after the last one
+    std::vector<LayoutState> layout_{LayoutState()};  // before each clip, and after the last one
 
     RenderSnapshot<Clip> audioClips_;  // the audio thread's
     std::shared_ptr<AudioEffectManager> audioEffects_;
