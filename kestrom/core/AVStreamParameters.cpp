@@ -76,13 +76,12 @@ std::shared_ptr<DataBuffer> AVStreamParameters::getCodecExtradata() const {
     return buffer;
 }
 
-std::shared_ptr<AVStreamSideData> AVStreamParameters::new_side_data(AVPacketSideDataType type) {
+std::shared_ptr<AVStreamSideData> AVStreamParameters::new_side_data(int type) {
     std::erase_if(sideData, [type](const auto& block) { return block->type == type; });
     return sideData.emplace_back(std::make_shared<AVStreamSideData>(AVStreamSideData{type, {}}));
 }
 
-std::shared_ptr<AVStreamSideData> AVStreamParameters::get_side_data(
-    AVPacketSideDataType type) const {
+std::shared_ptr<AVStreamSideData> AVStreamParameters::get_side_data(int type) const {
     const auto found = std::find_if(sideData.begin(), sideData.end(),
                                     [type](const auto& block) { return block->type == type; });
     return found == sideData.end() ? nullptr : *found;
@@ -90,7 +89,8 @@ std::shared_ptr<AVStreamSideData> AVStreamParameters::get_side_data(
 
 void AVStreamParameters::set_sidedata_to_stream(AVStream* stream) const {
     for (const auto& block : sideData) {
-        uint8_t* copy = av_stream_new_side_data(stream, block->type, int(block->data.size()));
+        uint8_t* copy = av_stream_new_side_data(stream, AVPacketSideDataType(block->type),
+                                                int(block->data.size()));
         if (copy) std::copy(block->data.begin(), block->data.end(), copy);
     }
 }

@@ -10,7 +10,7 @@
 
 // A block of bytes that belongs to a whole stream, such as a display matrix.
 struct AVStreamSideData {
-    AVPacketSideDataType type;
+    int type;  // an AVPacketSideDataType, or one of those below
     std::vector<uint8_t> data;
 
     // Keeps a copy; a null pointer or no size leaves the block empty.
@@ -18,8 +18,8 @@ struct AVStreamSideData {
 };
 
 // Side data that the MP4 reader adds to FFmpeg's own types.
-constexpr auto kSideDataDolbyVision = static_cast<AVPacketSideDataType>(30);
-constexpr auto kSideDataAmbientViewing = static_cast<AVPacketSideDataType>(32);
+constexpr int kSideDataDolbyVision = 30;
+constexpr int kSideDataAmbientViewing = 32;
 
 // A coded stream as it travels from demuxer to decoder and from encoder to muxer.
 class AVStreamParameters {
@@ -40,8 +40,8 @@ public:
     std::shared_ptr<DataBuffer> getCodecExtradata() const;
 
     // A new empty block, in place of an earlier one of its type.
-    std::shared_ptr<AVStreamSideData> new_side_data(AVPacketSideDataType type);
-    std::shared_ptr<AVStreamSideData> get_side_data(AVPacketSideDataType type) const;
+    std::shared_ptr<AVStreamSideData> new_side_data(int type);
+    std::shared_ptr<AVStreamSideData> get_side_data(int type) const;
     void set_sidedata_to_stream(AVStream* stream) const;
 
     AVCodecParameters* codecpar;      // owned, never null

@@ -182,9 +182,10 @@ void AVStreamDemuxer::getAVStreamParameters(AVStreamParameters& params, bool aud
         return;
     }
     videostream_get_parameters(context_, source, params);
-    for (const auto type : {kSideDataAmbientViewing, kSideDataDolbyVision}) {
+    for (const int type : {kSideDataAmbientViewing, kSideDataDolbyVision}) {
         int size = 0;
-        if (const uint8_t* data = av_stream_get_side_data(source, type, &size))
+        if (const uint8_t* data =
+                av_stream_get_side_data(source, AVPacketSideDataType(type), &size))
             params.new_side_data(type)->setData(data, size);
     }
 }

@@ -51,7 +51,7 @@ TEST(AVStreamDecoder, StopsWhenItsCallerHasEnough) {
     EXPECT_EQ(counter.frames, 6);
 
     AVStreamParameters unknown;
-    unknown.setCodecTypeAndId(AVMEDIA_TYPE_VIDEO, AVCodecID(0xBADC0DE));
+    unknown.setCodecTypeAndId(AVMEDIA_TYPE_VIDEO, AV_CODEC_ID_MPEG4SYSTEMS);
     EXPECT_FALSE(FFmpegAVStreamDecoder().open(unknown));
 }
 
