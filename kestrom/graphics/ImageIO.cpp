@@ -20,6 +20,44 @@ namespace {
 
 constexpr int kSideMultiple = 4;
 
+constexpr const char* kFilterImages[] = {
+    "blackboard_1024",
+    "overlay_map",
+    "amaro_map",
+    "brannan_process_brannan_blowout_contrast_luma_screen",
+    "mosaics_baiyechuang",
+    "dissolve_heart",
+    "vignette_map",
+    "early_bird_curves_overlay_map_blowout_earlybird_map",
+    "map_1977",
+    "edge_burn_hefe_soft_light",
+    "hefe_map_hefe_gradient_map",
+    "hefe_metal",
+    "hudson_background",
+    "overlay_map",
+    "hudson_map",
+    "lomo_map",
+    "lookup_quillane",
+    "kelvin_map",
+    "nashville_map",
+    "rise_map",
+    "sierra_vignette",
+    "sierra_map",
+    "vignette_map_sutro_metal",
+    "soft_light_sutro_edge_burn",
+    "sutro_curves",
+    "toaster_metal_toaster_soft_light",
+    "toaster_curves_toaster_color_shift",
+    "toaster_overlay_map_warm",
+    "tonecurve256",
+    "valencia_map",
+    "valencia_gradient_map",
+    "walden_map",
+    "xpro_map",
+    "dissolve_mosaics_pic",
+    "dissolve_round_reverse",
+};
+
 int reducedSide(int side, int sampleSize) {
     const int reduced = sampleSize > 0 ? side / sampleSize : 0;
     return std::max((reduced + kSideMultiple - 1) / kSideMultiple * kSideMultiple, kSideMultiple);
@@ -139,6 +177,14 @@ std::shared_ptr<KGLTexture> loadResImageToTexture(const std::string& name, bool 
         image->rgba.data(), image->width, image->height);
     texture->premultiplied = true;
     return texture;
+}
+
+std::string getFilterNameFromFilterImageId(int id) {
+    return id >= 0 && id < int(std::size(kFilterImages)) ? kFilterImages[id] : "";
+}
+
+std::shared_ptr<KGLTexture> loadFilterImageToTexture(int id, bool flip) {
+    return loadResImageToTexture(getFilterNameFromFilterImageId(id), flip);
 }
 
 std::shared_ptr<KGLTexture> loadMaskSDFToTexture(MaskShape shape) {

@@ -29,6 +29,9 @@ bool loadResImage(AVFrame* frame, const std::string& name);
 // Pictures that come with the engine, by name, on the calling thread's graphic; null when missing.
 // The top row lies at y = 0, or the bottom one when flipped.
 std::shared_ptr<KGLTexture> loadResImageToTexture(const std::string& name, bool flip);
+// The look-up pictures of the built-in filters, ids 0 to 34; empty and null for others.
+std::string getFilterNameFromFilterImageId(int id);
+std::shared_ptr<KGLTexture> loadFilterImageToTexture(int id, bool flip);
 // Distances to the outline of a heart or a star, for MaskShapeFromSDFPainter.
 std::shared_ptr<KGLTexture> loadMaskSDFToTexture(MaskShape shape);
 

@@ -18,11 +18,6 @@ protected:
             shown_ =
                 *captureFrameToUIImage(0, 0, int(picture->size.width), int(picture->size.height));
         });
-        if (const char* folder = std::getenv("SHOW")) {
-            platform::writePng(std::string(folder) + "/" + effect.getDesc().name +
-                                   std::to_string(count_++) + ".png",
-                               shown_);
-        }
         return shown_;
     }
 
@@ -44,7 +39,6 @@ protected:
     StreamingStates states_;
     std::shared_ptr<KGLRenderTarget> target_;
     platform::Image shown_;
-    int count_ = 0;
 };
 
 TEST_F(PictureEffectsTest, AdjustRestsAtZero) {

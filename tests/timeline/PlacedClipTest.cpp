@@ -6,13 +6,14 @@
 namespace duzevuzuve {
 namespace {
 
-constexpr int kWidth = 120, kHeight = 240;
 constexpr int64_t kSecond = 1000000;
 
-// One clip on an upright canvas.
+// One clip on an upright canvas as wide as the clip and twice as high as wide, so that nothing is
+// scaled.
 class PlacedClipTest : public testing::Test {
 protected:
-    void insert(const std::string& name) {
+    void insert(const std::string& name, int width) {
+        renderer_ = std::make_unique<FrameRenderer>(timeline_, width, 2 * width);
         track_->insertClip(fixture(name), -1, 0, 2 * kSecond);
         place_ = track_->getClipByIndex(0)->QueryVideoClip()->getBindEffect("vnorm");
     }
@@ -32,6 +33,11 @@ protected:
         return sum / count;
     }
 
+    static Picture top(const Picture& picture, int rows) {
+        const auto begin = picture.rgba.begin();
+        return {picture.width, rows, {begin, begin + ptrdiff_t(picture.width) * rows * 4}};
+    }
+
     static Picture reference(const std::string& name, int frame, int width, int height,
                              const std::string& filters = "null") {
         return referenceFrames(name, frame, 1, width, height, filters).at(0);
@@ -39,51 +45,48 @@ protected:
 
     std::shared_ptr<Timeline> timeline_ = Timeline::CreateTimeline(nullptr);
     std::shared_ptr<VideoTrack> track_ = timeline_->insertVideoTrack(-1, kVideoTrackMain);
-    FrameRenderer renderer_{timeline_, kWidth, kHeight};
+    std::unique_ptr<FrameRenderer> renderer_;
     std::shared_ptr<VideoEffect> place_;
 };
 
 TEST_F(PlacedClipTest, LiesInTheMiddleOfItsBlurredCopy) {
-    insert("numbers.mp4");
+    insert("numbers.mp4", 320);
     place_->setIntVal("bgblurlevel", 2);
-    const Picture frame = renderer_.seekTo(kSecond + 1000);
-    EXPECT_LT(differenceAt(frame, 0, 75, reference("numbers.mp4", 30, 120, 90)), 4);
+    const Picture frame = renderer_->seekTo(kSecond + 1000);
+    EXPECT_LT(differenceAt(frame, 0, 200, reference("numbers.mp4", 30, 320, 240)), 4);
 
-    const Picture blurred =
-        reference("numbers.mp4", 30, kWidth, kHeight, "crop=120:240,gblur=sigma=4");
-    Picture border{kWidth, 72, {blurred.rgba.begin(), blurred.rgba.begin() + kWidth * 72 * 4}};
-    EXPECT_LT(differenceAt(frame, 0, 0, border), 12);
+    const Picture blurred = reference("numbers.mp4", 30, 320, 640, "crop=120:240,gblur=sigma=2");
+    EXPECT_LT(differenceAt(frame, 0, 0, top(blurred, 190)), 12);
 }
 
 TEST_F(PlacedClipTest, StandsUprightBetweenColouredBorders) {
-    insert("rotated.mp4");
+    insert("rotated.mp4", 240);
     place_->setIntVal("bgmode", 1);
     place_->setVec4Val("bgcolor", {1, 0, 0, 1});
-    const Picture frame = renderer_.seekTo(kSecond + 1000);
-    EXPECT_LT(differenceAt(frame, 0, 40, reference("rotated.mp4", 30, 120, 160)), 4);
-    for (const int y : {0, 36, 203, 239}) {
+    const Picture frame = renderer_->seekTo(kSecond + 1000);
+    EXPECT_LT(differenceAt(frame, 0, 80, reference("rotated.mp4", 30, 240, 320)), 4);
+    for (const int y : {0, 76, 403, 479}) {
         EXPECT_EQ(frame.at(60, y)[0], 255) << y;
         EXPECT_EQ(frame.at(60, y)[1], 0) << y;
     }
 }
 
 TEST_F(PlacedClipTest, LiesOverAPicture) {
-    insert("numbers.mp4");
+    insert("numbers.mp4", 320);
     place_->setStringVal("bgpic", fixture("still.png"));
     place_->setIntVal("bgmode", 2);
-    const Picture frame = renderer_.seekTo(kSecond + 1000);
-    const Picture still = reference("still.png", 0, kWidth, kHeight, "crop=120:240");
-    Picture border{kWidth, 72, {still.rgba.begin(), still.rgba.begin() + kWidth * 72 * 4}};
-    EXPECT_LT(differenceAt(frame, 0, 0, border), 6);
+    const Picture frame = renderer_->seekTo(kSecond + 1000);
+    const Picture still = reference("still.png", 0, 320, 640, "crop=120:240");
+    EXPECT_LT(differenceAt(frame, 0, 0, top(still, 190)), 6);
 }
 
 TEST_F(PlacedClipTest, TurnsWithItsKeyFrames) {
-    insert("numbers.mp4");
+    insert("numbers.mp4", 320);
     place_->setVec4Val("rotate", {0, 0, 0, -1}, 0);
     place_->setVec4Val("rotate", {180, 0, 0, -1}, 2 * kSecond);
-    const Picture turned = renderer_.seekTo(kSecond + 1000);
-    const Picture expected = reference("numbers.mp4", 30, 90, 120, "transpose=clock");
-    EXPECT_LT(differenceAt(turned, 15, 60, expected), 5);
+    const Picture turned = renderer_->seekTo(kSecond + 1000);
+    const Picture expected = reference("numbers.mp4", 30, 240, 320, "transpose=clock");
+    EXPECT_LT(differenceAt(turned, 40, 160, expected), 4);
 }
 
 }  // namespace

@@ -33,10 +33,6 @@ protected:
         EXPECT_TRUE(state.rendered);
         gpu()->drawInto(canvas_.get(),
                         [&](auto&) { shown_ = *captureFrameToUIImage(0, 0, 88, 160); });
-        if (const char* folder = std::getenv("SHOW")) {
-            const auto* test = testing::UnitTest::GetInstance()->current_test_info();
-            platform::writePng(std::string(folder) + "/" + test->name() + ".png", shown_);
-        }
     }
 
     // From the top left corner.

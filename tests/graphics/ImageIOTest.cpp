@@ -1,0 +1,63 @@
+#include "kestrom/graphics/ImageIO.h"
+
+#include <filesystem>
+
+#include "kestrom/core/AVPtr.h"
+#include "platform/Bundle.h"
+#include "tests/graphics/OffScreen.h"
+#include "tests/support/Fixtures.h"
+
+namespace duzevuzuve {
+namespace {
+
+platform::Image plainImage(int width, int height) {
+    return {width, height, std::vector<uint8_t>(size_t(width) * height * 4, 255)};
+}
+
+TEST(ImageIO, DecodesNearTheSizeThatIsNeeded) {
+    const auto folder = std::filesystem::temp_directory_path() / "kestrom-image-io";
+    std::filesystem::create_directories(folder);
+    const std::string photo = folder / "photo.jpg", dot = folder / "dot.png";
+    ASSERT_TRUE(platform::writeJpeg(photo, plainImage(400, 300)));
+    ASSERT_TRUE(platform::writePng(dot, plainImage(2, 2)));
+
+    const struct {
+        std::string path;
+        int sampleSize, width, height;
+    } cases[] = {{photo, 1, 400, 300}, {photo, 2, 200, 152}, {photo, 3, 136, 100}, {dot, 1, 4, 4}};
+    for (const auto& c : cases) {
+        const AVFramePtr frame = newAVFrame();
+        ASSERT_TRUE(decodeImage(frame.get(), "file://" + c.path, c.sampleSize));
+        EXPECT_EQ(frame->width, c.width) << c.path << " " << c.sampleSize;
+        EXPECT_EQ(frame->height, c.height) << c.path << " " << c.sampleSize;
+        EXPECT_EQ(frame->format, AV_PIX_FMT_RGBA);
+        EXPECT_TRUE(av_dict_get(frame->metadata, "premultiplied", nullptr, 0));
+    }
+
+    platform::Bundle::main().setFolder(folder);
+    EXPECT_EQ(getResImageSize("photo"), (KGL::Extent2D{400, 300}));
+    EXPECT_EQ(getResImageSize("missing"), KGL::Extent2D());
+    std::filesystem::remove_all(folder);
+}
+
+TEST(ImageIO, FallsBackToFFmpeg) {
+    SourceVideoRawAttribute attribute;
+    EXPECT_TRUE(FoundImageExifInfo(fixture("animated.gif"), attribute));
+    EXPECT_EQ(attribute.size, (KGL::Extent2D{320, 240}));
+    const AVFramePtr frame = newAVFrame();
+    EXPECT_TRUE(decodeImage(frame.get(), fixture("animated.gif"), 2));
+    EXPECT_EQ(frame->width, 320);
+
+    EXPECT_FALSE(FoundImageExifInfo(fixture("audio_only.m4a"), attribute));
+    EXPECT_FALSE(decodeImage(frame.get(), "/no/such/file.png", 1));
+}
+
+TEST(ImageIO, KnowsTheFiltersPictures) {
+    EXPECT_EQ(getFilterNameFromFilterImageId(16), "lookup_quillane");
+    EXPECT_EQ(getFilterNameFromFilterImageId(1), getFilterNameFromFilterImageId(13));
+    EXPECT_EQ(getFilterNameFromFilterImageId(35), "");
+    EXPECT_EQ(getFilterNameFromFilterImageId(-1), "");
+}
+
+}  // namespace
+}  // namespace duzevuzuve
