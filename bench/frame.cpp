@@ -78,7 +78,7 @@ GLuint texture(GLenum format, int width, int height) {
 }  // namespace
 
 int main() {
-    auto surface = std::make_shared<CustomSurface>("bench");
+    auto surface = std::make_shared<CustomSurface>();
     surface->setContentSize({kWidth, kHeight});
     Graphic graphic;
     if (!graphic.attachSurface(surface)) return 1;

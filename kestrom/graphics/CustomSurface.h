@@ -3,7 +3,6 @@
 #include <condition_variable>
 #include <memory>
 #include <mutex>
-#include <string>
 
 #include "kestrom/kgl/Surface.h"
 #include "platform/Layer.h"
@@ -20,8 +19,6 @@ public:
         bool window = false;  // the graphic must be made anew
         bool any = false;
     };
-
-    explicit CustomSurface(std::string name) : name_(std::move(name)) {}
 
     // Woken when somebody waits for it to let go of a layer. Null when it ends.
     void setRenderThread(CustomThread* thread);
@@ -53,7 +50,6 @@ private:
     void waitUsingWindowFreeLocked(std::unique_lock<std::mutex>& lock,
                                    const std::shared_ptr<platform::Layer>& window);
 
-    const std::string name_;
     mutable std::mutex mutex_;
     std::condition_variable released_;
     CustomThread* renderThread_ = nullptr;

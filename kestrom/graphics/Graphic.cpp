@@ -155,15 +155,6 @@ MaskShapeFromSDFPainter* Graphic::getMaskShapeFromSDFPainter() {
     return painter<MaskShapeFromSDFPainter>(0);
 }
 
-KGLVertexBuffer* Graphic::getStandardVertexBuffer(VideoOrientation orientation, bool flag1,
-                                                  bool flag2, bool flag3, bool flag4) {
-    return panelMeshes_.getVertexBuffer(orientation, flag1, flag2, flag3, flag4);
-}
-
-KGLVertexBuffer* Graphic::getStandardVertexBuffer(bool flag3, bool flag4) {
-    return panelMeshes_.getVertexBuffer(flag3, flag4);
-}
-
 Yuv420PMediaConverter* Graphic::getyuv420Converter(uint32_t width, uint32_t height) {
     const KGL::Extent2D size{width, height};
     if (!yuvConverter_ || yuvConverter_->getOutSize() != size) {

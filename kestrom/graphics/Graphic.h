@@ -75,10 +75,10 @@ public:
     MaskShapePainter* getMaskShapePainter();
     MaskShapeFromSDFPainter* getMaskShapeFromSDFPainter();
 
-    // The quad that fills a target; the flags are those of addRectMesh().
-    KGLVertexBuffer* getStandardVertexBuffer(VideoOrientation orientation, bool flag1, bool flag2,
-                                             bool flag3, bool flag4);
-    KGLVertexBuffer* getStandardVertexBuffer(bool flag3 = false, bool flag4 = false);
+    // The quad that fills a target.
+    KGLVertexBuffer* getStandardVertexBuffer(const TextureLayout& layout = {}) {
+        return panelMeshes_.getVertexBuffer(layout);
+    }
 
     // Brings frames back from the GPU at that size.
     Yuv420PMediaConverter* getyuv420Converter(uint32_t width, uint32_t height);

@@ -9,11 +9,7 @@ void KGLFence::submit() {
 }
 
 void KGLFence::wait(int64_t timeout) {
-    waitOnQueue(KGLGraphic::getThreadLocalGraphic()->getCommandQueue(), timeout);
-}
-
-void KGLFence::waitOnQueue(KGL::CommandQueue* queue, int64_t timeout) {
-    queue->WaitFence(*fence, timeout * 1000);
+    KGLGraphic::getThreadLocalGraphic()->getCommandQueue()->WaitFence(*fence, timeout * 1000);
 }
 
 }  // namespace duzevuzuve

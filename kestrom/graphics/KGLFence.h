@@ -1,7 +1,6 @@
 #pragma once
 
 #include "kestrom/graphics/KGLOwned.h"
-#include "kestrom/kgl/CommandQueue.h"
 #include "kestrom/kgl/Fence.h"
 
 namespace duzevuzuve {
@@ -10,10 +9,7 @@ namespace duzevuzuve {
 class KGLFence {
 public:
     void submit();
-
-    // Microseconds.
-    void wait(int64_t timeout);
-    void waitOnQueue(KGL::CommandQueue* queue, int64_t timeout);
+    void wait(int64_t timeout);  // microseconds
 
     uint32_t getUniqueID() const { return uniqueIDOf(fence); }
 

@@ -70,11 +70,6 @@ KGLGraphic* KGLGraphic::getThreadLocalGraphic() {
     return tlGraphic;
 }
 
-bool KGLGraphic::attachCurrentThread(KGLGraphic* graphic) {
-    tlGraphic = graphic;
-    return true;
-}
-
 std::shared_ptr<KGLShaderProgram> KGLGraphic::createShaderProgram(
     const ShaderProgramCreateInfo& info) {
     auto result = std::make_shared<KGLShaderProgram>();
@@ -208,7 +203,8 @@ std::shared_ptr<KGLTexture> KGLGraphic::createSolidColorTexture(const Eigen::Vec
     return createSolidColorTexture(int(packed), true);
 }
 
-std::shared_ptr<KGLTexture> KGLGraphic::createTextTexture(const void* rgba, int width, int height) {
+std::shared_ptr<KGLTexture> KGLGraphic::createTextTexture(const void* rgba, int width,
+                                                          int height) {
     return createTexture({uint32_t(width), uint32_t(height)}, KGL::Format::RGBA8UNorm,
                          KGL::SamplerFilter::Linear, KGL::SamplerAddressMode::Clamp,
                          static_cast<const uint8_t*>(rgba), width * height * 4);
@@ -249,14 +245,6 @@ void KGLGraphic::clearRenderTargetDepth(KGLRenderTarget* target, float depth) {
         commands.SetClearDepth(depth);
         commands.Clear(KGL::ClearFlags::Depth);
     });
-}
-
-void KGLGraphic::resetTextureSlot(uint32_t first, uint32_t count) {
-    commandBuffer_->Begin();
-    commandBuffer_->ResetResourceSlots(KGL::ResourceType::Texture, first, count,
-                                       KGL::BindFlags::Sampled);
-    commandBuffer_->End();
-    commandQueue_->Submit(*commandBuffer_);
 }
 
 void KGLGraphic::captureFrame(KGLRenderTarget* target, EventReporter* reporter, int id) {

@@ -39,7 +39,6 @@ public:
     bool isSoftware() const;
 
     static KGLGraphic* getThreadLocalGraphic();
-    static bool attachCurrentThread(KGLGraphic* graphic);
 
     // Null when a shader doesn't compile or link.
     std::shared_ptr<KGLShaderProgram> createShaderProgram(const ShaderProgramCreateInfo& info);
@@ -54,6 +53,7 @@ public:
     // 0xAARRGGBB, or four bytes that already lie as R, G, B, A in memory.
     std::shared_ptr<KGLTexture> createSolidColorTexture(int color, bool inMemoryOrder);
     std::shared_ptr<KGLTexture> createSolidColorTexture(const Eigen::Vector4f& rgba);
+    // Packed RGBA.
     std::shared_ptr<KGLTexture> createTextTexture(const void* rgba, int width, int height);
     std::shared_ptr<KGLFence> createFence();
 
@@ -64,7 +64,6 @@ public:
     // faster than drawing it.
     void copyTexture(const KGLTexture& source, KGLRenderTarget* target, int x = 0, int y = 0);
     void clearRenderTargetDepth(KGLRenderTarget* target, float depth);
-    void resetTextureSlot(uint32_t first, uint32_t count);
 
     // Reports ("captureFrame", id) while the target is bound, so that the listener can read it.
     void captureFrame(KGLRenderTarget* target, EventReporter* reporter, int id);

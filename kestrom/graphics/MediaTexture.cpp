@@ -114,9 +114,9 @@ void MediaTexture::renderToTarget(Graphic* graphic, KGLRenderTarget* target,
                                   VideoOrientation orientation, bool mirrorX, bool mirrorY) {
     if (planes_.empty()) return;
     // Decoded pictures begin with their top row, textures with the bottom one.
-    const bool flip = true;
-    KGLDrawData data{.vertexBuffer = graphic->getStandardVertexBuffer(orientation, flip, false,
-                                                                      mirrorY, mirrorX)};
+    KGLDrawData data{
+        .vertexBuffer = graphic->getStandardVertexBuffer(
+            {.orientation = orientation, .flipTexture = true, .flip = mirrorY, .mirror = mirrorX})};
     for (const auto& plane : planes_) data.textures.push_back(plane.get());
 
     if (layout_->kind == MediaTexLayout::rgb) {

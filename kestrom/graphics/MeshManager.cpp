@@ -2,13 +2,10 @@
 
 namespace duzevuzuve {
 
-KGLVertexBuffer* PanelMeshManager::getVertexBuffer(VideoOrientation orientation, bool flag1,
-                                                   bool flag2, bool flag3, bool flag4) {
-    const int key = getMeshUID(orientation, flag1, flag2, flag3, flag4);
-    return MeshManager::getVertexBuffer(key, [&] {
+KGLVertexBuffer* PanelMeshManager::getVertexBuffer(const TextureLayout& layout) {
+    return findOrBuild(layout, [&] {
         std::vector<PosUvVertex> mesh;
-        addRectMesh(mesh, {-width_ / 2, width_ / 2, -height_ / 2, height_ / 2}, {0, 1, 0, 1},
-                    orientation, flag1, flag2, flag3, flag4);
+        addRectMesh(mesh, {-1, 1, -1, 1}, {0, 1, 0, 1}, layout);
         return mesh;
     });
 }
@@ -18,12 +15,12 @@ void SubtitleMeshManager::addMeshRect(const LvRect& position, const LvRect& text
 }
 
 KGLVertexBuffer* SubtitleMeshManager::getVertexBuffer(bool flipAll, bool mirrorX) {
-    return MeshManager::getVertexBuffer(2 * flipAll + mirrorX, [&] {
+    return findOrBuild({flipAll, mirrorX}, [&] {
         std::vector<PosUvVertex> mesh;
         for (const auto& [position, texture, flip] : rects_) {
             LvRect place = position;
             if (mirrorX) place = {-place.left, -place.right, place.bottom, place.top};
-            addRectMesh(mesh, place, texture, kOrientation0, false, false, flipAll != flip, false);
+            addRectMesh(mesh, place, texture, {.flip = flipAll != flip});
         }
         return mesh;
     });

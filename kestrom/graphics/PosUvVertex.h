@@ -19,12 +19,20 @@ struct LvRect {
     float left, right, bottom, top;
 };
 
-// Appends the two triangles of one textured rectangle. Before the turn, flag1 flips the texture
-// upside down and flag2 left to right; after it, flag3 flips upside down and flag4 left to right.
-void addRectMesh(std::vector<PosUvVertex>& mesh, const LvRect& position, const LvRect& texture,
-                 VideoOrientation orientation, bool flag1, bool flag2, bool flag3, bool flag4);
+// How a texture is laid onto a rectangle: flipped upside down or mirrored left to right as it is,
+// then turned, then flipped or mirrored once more.
+struct TextureLayout {
+    VideoOrientation orientation = kOrientation0;
+    bool flipTexture = false;
+    bool mirrorTexture = false;
+    bool flip = false;
+    bool mirror = false;
 
-// Tells those combinations apart: 1 to 244.
-int getMeshUID(VideoOrientation orientation, bool flag1, bool flag2, bool flag3, bool flag4);
+    auto operator<=>(const TextureLayout&) const = default;
+};
+
+// Appends the two triangles of one textured rectangle.
+void addRectMesh(std::vector<PosUvVertex>& mesh, const LvRect& position, const LvRect& texture,
+                 const TextureLayout& layout);
 
 }  // namespace duzevuzuve

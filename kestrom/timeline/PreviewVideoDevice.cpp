@@ -30,8 +30,7 @@ const char* checkStatusToString(CheckStatus status) {
 PreviewVideoDevice::PreviewVideoDevice(std::weak_ptr<VideoRenderDriver> driver,
                                        std::shared_ptr<EventReporter> reporter,
                                        std::shared_ptr<ClockWrapper> clock)
-    : VideoRenderDevice("previewer", "previewer", std::move(driver), std::move(reporter),
-                        std::move(clock)) {}
+    : VideoRenderDevice("previewer", std::move(driver), std::move(reporter), std::move(clock)) {}
 
 PreviewVideoDevice::~PreviewVideoDevice() {
     stopRendering();

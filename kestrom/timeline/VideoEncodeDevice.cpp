@@ -10,8 +10,7 @@ VideoEncodeDevice::VideoEncodeDevice(std::weak_ptr<VideoRenderDriver> driver,
                                      std::shared_ptr<ClockWrapper> clock,
                                      std::shared_ptr<ExportSetting> setting,
                                      const PlayPeriod& period)
-    : VideoRenderDevice("vEncDev", "videoEncoder", std::move(driver), std::move(reporter),
-                        std::move(clock)),
+    : VideoRenderDevice("vEncDev", std::move(driver), std::move(reporter), std::move(clock)),
       setting_(std::move(setting)),
       period_(period) {
     fpsController_.setOutputFPS(300);  // an upper bound: the encoder sets the pace

@@ -89,7 +89,8 @@ MediaRenderState VideoNormalizeEffect::doRender(VideoCommRenderEnv& env,
     const int64_t t = getEffectTime(info.pts);
     const float alpha = getAlpha(env, t);
     KGLRenderTarget* target = info.target;
-    KGLVertexBuffer* quad = env.graphic->getStandardVertexBuffer(vmirror_, hmirror_);
+    KGLVertexBuffer* quad =
+        env.graphic->getStandardVertexBuffer({.flip = vmirror_, .mirror = hmirror_});
     KGLTexture* picture = cutter_.drawCutTarget(env, info.getImage(0));
 
     VideoCanvasAffineTransformer* transformer = &overlayTransformer_;

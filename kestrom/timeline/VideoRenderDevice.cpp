@@ -5,13 +5,13 @@
 
 namespace duzevuzuve {
 
-VideoRenderDevice::VideoRenderDevice(const char* threadName, const char* surfaceName,
+VideoRenderDevice::VideoRenderDevice(const char* threadName,
                                      std::weak_ptr<VideoRenderDriver> driver,
                                      std::shared_ptr<EventReporter> reporter,
                                      std::shared_ptr<ClockWrapper> clock)
     : reporter_(std::move(reporter)),
       clock_(std::move(clock)),
-      surface_(std::make_shared<CustomSurface>(surfaceName)),
+      surface_(std::make_shared<CustomSurface>()),
       driver_(std::move(driver)) {
     threadName_ = threadName;
     surface_->setRenderThread(this);

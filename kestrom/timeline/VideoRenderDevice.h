@@ -23,8 +23,7 @@ public:
     const std::shared_ptr<CustomSurface>& surface() const { return surface_; }
 
 protected:
-    VideoRenderDevice(const char* threadName, const char* surfaceName,
-                      std::weak_ptr<VideoRenderDriver> driver,
+    VideoRenderDevice(const char* threadName, std::weak_ptr<VideoRenderDriver> driver,
                       std::shared_ptr<EventReporter> reporter, std::shared_ptr<ClockWrapper> clock);
 
     // A subclass calls it first in its destructor: the thread uses the whole object.

@@ -6,7 +6,7 @@ using namespace duzevuzuve;
 
 // The engine may have the layer exactly while the view is in a window and the app is active.
 TEST(UxLiveWindow, LendsItsLayerWhileItIsShown) {
-    auto surface = std::make_shared<CustomSurface>("preview");
+    auto surface = std::make_shared<CustomSurface>();
     UxLiveWindow view;
     view.getNdk().getLiveWindow()->bindSurface(surface);
     auto lent = [&] {

@@ -90,7 +90,7 @@ TEST(GraphicOnALayer, ResizingLeaksNothing) {
 
     auto layer = std::make_shared<platform::Layer>();
     layer->setSize({120, 80});
-    auto surface = std::make_shared<CustomSurface>("window");
+    auto surface = std::make_shared<CustomSurface>();
     surface->setPlatformWindow(0, layer);
     surface->changePlatformSize(0, {120, 80});
     surface->applyChangeEvent();

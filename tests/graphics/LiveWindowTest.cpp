@@ -25,7 +25,7 @@ public:
         surface->setRenderThread(nullptr);
     }
 
-    const std::shared_ptr<CustomSurface> surface = std::make_shared<CustomSurface>("drawing");
+    const std::shared_ptr<CustomSurface> surface = std::make_shared<CustomSurface>();
     std::atomic<int> frames{0};
 
 private:
@@ -77,7 +77,7 @@ TEST(LiveWindow, NothingIsDrawnIntoALayerThatWasTakenAway) {
 }
 
 TEST(LiveWindow, TheLastOneBoundOwnsTheSurface) {
-    auto surface = std::make_shared<CustomSurface>("idle");
+    auto surface = std::make_shared<CustomSurface>();
     auto layer = std::make_shared<platform::Layer>();
     LiveWindow first, second;
     first.changeSize({10, 10});

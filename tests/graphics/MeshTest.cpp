@@ -6,38 +6,33 @@
 using namespace duzevuzuve;
 
 TEST(RectMesh, TurnsAndFlipsTheTexture) {
-    EXPECT_EQ(getMeshUID(kOrientation0, false, false, false, false), 1);
-    EXPECT_EQ(getMeshUID(kOrientation270, true, true, true, true), 244);
-
     // Texture coordinates of the corners, from the bottom left one against the clock.
     struct Case {
-        VideoOrientation orientation;
-        bool flags[4];
+        TextureLayout layout;
         const char* corners;
     };
     const Case cases[] = {
-        {kOrientation0, {false, false, false, false}, "00 10 11 01"},
-        {kOrientation90, {false, false, false, false}, "10 11 01 00"},
-        {kOrientation180, {false, false, false, false}, "11 01 00 10"},
-        {kOrientation0, {true, false, false, false}, "01 11 10 00"},
-        {kOrientation0, {false, true, false, false}, "10 00 01 11"},
-        {kOrientation0, {false, false, true, false}, "01 11 10 00"},
-        {kOrientation0, {false, false, false, true}, "10 00 01 11"},
-        {kOrientation90, {true, false, false, false}, "11 10 00 01"},
-        {kOrientation90, {false, false, true, false}, "00 01 11 10"},
-        {kOrientation180, {false, false, true, false}, "10 00 01 11"},
+        {{kOrientation0}, "00 10 11 01"},
+        {{kOrientation90}, "10 11 01 00"},
+        {{kOrientation180}, "11 01 00 10"},
+        {{.flipTexture = true}, "01 11 10 00"},
+        {{.mirrorTexture = true}, "10 00 01 11"},
+        {{.flip = true}, "01 11 10 00"},
+        {{.mirror = true}, "10 00 01 11"},
+        {{.orientation = kOrientation90, .flipTexture = true}, "11 10 00 01"},
+        {{.orientation = kOrientation90, .flip = true}, "00 01 11 10"},
+        {{.orientation = kOrientation180, .flip = true}, "10 00 01 11"},
     };
-    for (const auto& [orientation, flags, corners] : cases) {
+    for (const auto& [layout, corners] : cases) {
         std::vector<PosUvVertex> mesh;
-        addRectMesh(mesh, {-1, 1, -1, 1}, {0, 1, 0, 1}, orientation, flags[0], flags[1], flags[2],
-                    flags[3]);
+        addRectMesh(mesh, {-1, 1, -1, 1}, {0, 1, 0, 1}, layout);
         ASSERT_EQ(mesh.size(), 6u);
         std::string got;
         for (int corner : {0, 1, 2, 4}) {
             got += got.empty() ? "" : " ";
             got += std::to_string(int(mesh[corner].u)) + std::to_string(int(mesh[corner].v));
         }
-        EXPECT_EQ(got, corners) << "orientation " << orientation;
+        EXPECT_EQ(got, corners) << "orientation " << layout.orientation;
     }
 }
 

@@ -9,7 +9,7 @@
 class OffScreen : public testing::Test {
 protected:
     void SetUp() override {
-        auto surface = std::make_shared<duzevuzuve::CustomSurface>("test");
+        auto surface = std::make_shared<duzevuzuve::CustomSurface>();
         surface->setContentSize({64, 64});
         ASSERT_TRUE(graphic.attachSurface(surface));
         graphic.setCanvasSize({64, 64});

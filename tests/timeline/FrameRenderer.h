@@ -57,7 +57,7 @@ class FrameRenderer {
 public:
     FrameRenderer(std::shared_ptr<Timeline> timeline, int width, int height)
         : timeline_(std::move(timeline)) {
-        auto surface = std::make_shared<CustomSurface>("test");
+        auto surface = std::make_shared<CustomSurface>();
         surface->setContentSize({uint32_t(width), uint32_t(height)});
         graphic.attachSurface(surface);
         timeline_->changeTlVideoSize(width, height);
