@@ -27,7 +27,7 @@ public:
         return context_->getEffectMgr(beforeNormalise);
     }
     int getZValue() const { return getBindEffect("vnorm")->getZValue(); }
-    uint32_t captureFrame(bool normalised) { return context_->captureFrame(normalised); }
+    int captureFrame(bool normalised) { return context_->captureFrame(normalised); }
 
     // The aspect of the picture on the main track; outside 0.1..10 it is the canvas's own.
     void setOutAspect(float aspect) { outAspect_ = aspect; }

@@ -29,6 +29,7 @@ void VideoPIPTrack::getWorkingPIP(VideoCommRenderEnv& env, const VideoCustomRend
             elements.push_back({nullptr, this, video, video->getZValue(), key, position});
         }
     }
+    serveCapture(env, info.target);
 }
 
 MediaRenderState VideoPIPTrack::renderPIP(VideoCommRenderEnv& env,

@@ -77,7 +77,7 @@ MediaRenderState VideoTrack::renderImage(VideoCommRenderEnv& env, VideoCustomRen
     VideoCustomRenderInfo local(info.opaque, info.pts - range.getStartUs(), range.getDuration(),
                                 info.target, info.keep);
     auto state = onRenderImage(env, local);
-    serveCapture(env, info.target);
+    if (state.rendered) serveCapture(env, info.target);
     return state;
 }
 

@@ -165,8 +165,10 @@ TEST(Effect, IsWrittenAndCheckedAtOnce) {
         effect->checkRange(kSecond);
         EXPECT_GE(effect->getEffectDur(), 100000);
         float last = effect->level.linear(INT64_MAX);
-        if (last >= 1)
-            EXPECT_EQ(effect->level.linear(int64_t(last) / 2 + 1), int64_t(last) / 2 + 1);
+        int64_t inside = std::max<int64_t>(last / 2, 1);
+        if (last >= 1) {
+            EXPECT_EQ(effect->level.linear(inside), inside);
+        }
     }
     writer.join();
     effect->checkEffectProps();

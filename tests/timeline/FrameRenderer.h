@@ -40,7 +40,8 @@ inline std::vector<Picture> referenceFrames(const std::string& name, int first, 
     std::string size = std::to_string(width) + ":" + std::to_string(height);
     std::string command = tool("ffmpeg") + " -v error -nostdin -i " + fixture(name) +
                           " -vf 'trim=start_frame=" + std::to_string(first) + ":end_frame=" + last +
-                          "," + filters + ",scale=" + size + "' -vsync 0 -f rawvideo -pix_fmt rgba -";
+                          "," + filters + ",scale=" + size +
+                          "' -vsync 0 -f rawvideo -pix_fmt rgba -";
     std::vector<Picture> pictures;
     FILE* pipe = popen(command.c_str(), "r");
     for (Picture picture{width, height, std::vector<uint8_t>(size_t(width) * height * 4)};
@@ -81,7 +82,7 @@ public:
     Picture draw(int64_t t) {
         VideoCommRenderEnv env{{period_, 0, t - period_.start},
                                timeline_->getStreamingStates().get(),
-                               nullptr,
+                               reporter.get(),
                                &graphic,
                                timeline_};
         for (int tries = 0; tries < 5000; ++tries) {
@@ -105,6 +106,7 @@ public:
 
     Graphic graphic;
     MediaRenderState state;  // of the last frame
+    std::shared_ptr<EventReporter> reporter;
 
 private:
     std::shared_ptr<Timeline> timeline_;

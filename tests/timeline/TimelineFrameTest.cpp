@@ -6,6 +6,7 @@
 #include "kestrom/timeline/PictureEffects.h"
 #include "kestrom/timeline/VideoMainTrack.h"
 #include "kestrom/timeline/VideoSticker.h"
+#include "tests/support/EventLog.h"
 #include "tests/timeline/FrameRenderer.h"
 
 namespace duzevuzuve {
@@ -188,6 +189,20 @@ TEST_F(TimelineFrameTest, StacksPicturesInPicturesAmongStickers) {
     EXPECT_FALSE(isBlue());
     blue->getVideoEffect()->setZValue(2);
     EXPECT_TRUE(isBlue());
+}
+
+TEST_F(TimelineFrameTest, ServesEachCaptureOnce) {
+    auto events = std::make_shared<EventLog>();
+    renderer.reporter = events;
+    track->insertClip(fixture("numbers.mp4"), -1, 0, kSecond);
+    auto* clip = track->getClipByIndex(0)->QueryVideoClip();
+    std::vector<std::string> asked;
+    for (int id : {clip->captureFrame(false), clip->captureFrame(true), track->captureFrame()}) {
+        asked.push_back(std::to_string(id));
+    }
+    renderer.seekTo(0);
+    renderer.draw(frameTime(1));
+    EXPECT_EQ(events->values("captureFrame"), asked);
 }
 
 }  // namespace
