@@ -47,6 +47,12 @@ bool DesktopWindow::update() {
         if (event.type == SDL_QUIT) return false;
         if (event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED)
             view_.resize({double(event.window.data1), double(event.window.data2)});
+        if (event.type == SDL_KEYDOWN && onKey) {
+            const SDL_Keycode key = event.key.keysym.sym;
+            if (key == SDLK_SPACE) onKey(Key::Space);
+            if (key == SDLK_LEFT) onKey(Key::Left);
+            if (key == SDLK_RIGHT) onKey(Key::Right);
+        }
     }
     const uint64_t count = view_.layer()->presentedCount();
     if (count == shownCount_) return true;

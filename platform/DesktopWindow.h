@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -12,6 +13,8 @@ struct SDL_Texture;
 
 namespace platform {
 
+enum class Key { Space, Left, Right };
+
 // Puts a view into a window of the desktop, so that a person can watch it. Main thread only; the
 // view must outlive the window.
 class PLATFORM_API DesktopWindow {
@@ -20,7 +23,9 @@ public:
     static std::unique_ptr<DesktopWindow> open(View& view, const std::string& title, Size points);
     ~DesktopWindow();
 
-    // Shows what was presented last and tells the view of a new size. To be called again and again;
+    std::function<void(Key)> onKey;
+
+    // Shows what was presented last, answers keys and tells the view of a new size. To be called again and again;
     // false once the user has closed the window.
     bool update();
 

@@ -1,15 +1,20 @@
 #include "kestrom/app/UxLiveWindow.h"
 
 #include "kestrom/core/FFmpeg.h"
+#include "kestrom/graphics/LiveWindow.h"
 #include "platform/Device.h"
 
-UxLiveWindow::UxLiveWindow() {
+UxLiveWindow::UxLiveWindow() : holder_(std::make_unique<duzevuzuve::LiveWindowHolder>()) {
     layer()->setScale(platform::Device::current().scale);
     av_log(nullptr, AV_LOG_INFO, "screen scale %f\n", layer()->scale());
 }
 
 UxLiveWindow::~UxLiveWindow() {
     willLeaveWindow();
+}
+
+void UxLiveWindow::manualRelease() {
+    holder_->release();
 }
 
 void UxLiveWindow::setScaleFactor(double pixelsPerPoint) {
@@ -28,7 +33,7 @@ void UxLiveWindow::willLeaveWindow() {
 }
 
 void UxLiveWindow::didResize() {
-    holder_.surfaceSizeChanged(getDisplayWidth(), getDisplayHeight());
+    holder_->surfaceSizeChanged(getDisplayWidth(), getDisplayHeight());
 }
 
 void UxLiveWindow::applicationDidBecomeActive() {
@@ -46,8 +51,8 @@ void UxLiveWindow::updateLiveWindowSetting() {
     if (usable == layerInUse_) return;
     layerInUse_ = usable;
     if (usable) {
-        holder_.surfaceCreated(layer());
+        holder_->surfaceCreated(layer());
     } else {
-        holder_.surfaceDestroyed();
+        holder_->surfaceDestroyed();
     }
 }

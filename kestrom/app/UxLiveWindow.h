@@ -1,20 +1,26 @@
 #pragma once
 
+#include <memory>
+
 #include "kestrom/core/Export.h"
-#include "kestrom/graphics/LiveWindow.h"
 #include "platform/View.h"
+
+namespace duzevuzuve {
+class LiveWindowHolder;
+}
 
 // The view that shows the preview. The engine may draw into its layer exactly while the view is in
 // a window and the app is active. Main thread only.
 class KESTROM_API UxLiveWindow : public platform::View {
 public:
+    static std::shared_ptr<UxLiveWindow> create() { return std::make_shared<UxLiveWindow>(); }
     UxLiveWindow();
     ~UxLiveWindow() override;
 
     // The end of what timelines connect to.
-    duzevuzuve::LiveWindowHolder& getNdk() { return holder_; }
+    duzevuzuve::LiveWindowHolder& getNdk() { return *holder_; }
     // Lets go of the live window; the view shows its last picture from then on.
-    void manualRelease() { holder_.release(); }
+    void manualRelease();
 
     int getDisplayWidth() const { return layer()->pixelWidth(); }
     int getDisplayHeight() const { return layer()->pixelHeight(); }
@@ -29,7 +35,7 @@ private:
 
     void updateLiveWindowSetting();
 
-    duzevuzuve::LiveWindowHolder holder_;
+    const std::unique_ptr<duzevuzuve::LiveWindowHolder> holder_;
     bool moveToWindow_ = false;
     bool applicationActive_ = isApplicationActive();
     bool layerInUse_ = false;

@@ -6,8 +6,6 @@
 namespace duzevuzuve {
 namespace {
 
-enum EventType { kPlayPosition = 0, kExportPosition = 1, kSeekComplete = 2 };
-
 std::unique_ptr<EventReporter>& globalReporter() {
     static std::unique_ptr<EventReporter> reporter;
     return reporter;
@@ -66,14 +64,3 @@ int videoRenderRunnderGet() {
 }
 
 }  // namespace duzevuzuve
-
-IOSEventReporter::IOSEventReporter(std::weak_ptr<UxEventReporterCallback> receiver)
-    : receiver_(std::move(receiver)) {}
-
-void IOSEventReporter::reportEvent(const std::string& key, const std::string& value) {
-    if (const auto receiver = receiver_.lock()) receiver->onUxEvent(key, value);
-}
-
-void IOSEventReporter::reportTwoArgEvent(int type, int64_t first, int64_t second) {
-    if (const auto receiver = receiver_.lock()) receiver->onUxTwoArgEvent(type, first, second);
-}

@@ -10,6 +10,9 @@ extern "C" {
 
 namespace duzevuzuve {
 
+// What a pair of numbers is about.
+enum EventType : int { kPlayPosition = 0, kExportPosition = 1, kSeekComplete = 2 };
+
 // Where the engine tells its caller what happens; called on whichever thread has something to say.
 class EventReporter {
 public:
@@ -35,24 +38,3 @@ int videoRenderRunnerRemoved();
 int videoRenderRunnderGet();
 
 }  // namespace duzevuzuve
-
-// An app-facing object that wants to hear of events.
-class UxEventReporterCallback {
-public:
-    virtual ~UxEventReporterCallback() = default;
-    virtual void onUxEvent(const std::string& event, const std::string& value) = 0;
-    virtual void onUxTwoArgEvent(int type, int64_t first, int64_t second) = 0;
-};
-
-// Forwards events to an app-facing object for as long as it lives.
-class IOSEventReporter : public duzevuzuve::EventReporter {
-public:
-    explicit IOSEventReporter(std::weak_ptr<UxEventReporterCallback> receiver);
-
-    using EventReporter::reportEvent;
-    void reportEvent(const std::string& key, const std::string& value) override;
-    void reportTwoArgEvent(int type, int64_t first, int64_t second) override;
-
-private:
-    std::weak_ptr<UxEventReporterCallback> receiver_;
-};

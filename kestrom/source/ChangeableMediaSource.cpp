@@ -163,6 +163,11 @@ float ChangeableMediaSource::getVolume() const {
     return attributes_.volume;
 }
 
+bool ChangeableMediaSource::isSoftDecode() const {
+    std::shared_lock lock(lock_);
+    return attributes_.softDecode;
+}
+
 AudioFadeAttribute ChangeableMediaSource::getFadeDur() const {
     std::shared_lock lock(lock_);
     return attributes_.fade;

@@ -47,6 +47,7 @@ public:
     std::string getVariableSpeed() const { return getSettingAttr().variableSpeed; }
     float getVolume() const;
     AudioFadeAttribute getFadeDur() const;
+    bool isSoftDecode() const;
     int64_t getRealDuration() const;
     int64_t getRawPts(int64_t clipTime) const;
     int64_t getRealPts(int64_t rawTime) const;

@@ -101,43 +101,43 @@ TEST(LanguageCode, NamesTheTitleKey) {
     for (const auto& [code, key] : keys) EXPECT_EQ(getCountryCodeByLanguageCode(code), key);
 }
 
-struct Recorder : UxEventReporterCallback {
-    void onUxEvent(const std::string& event, const std::string& value) override {
+struct Recorder : EventReporter {
+    explicit Recorder(std::vector<std::string>& events) : events(events) {}
+    using EventReporter::reportEvent;
+    void reportEvent(const std::string& event, const std::string& value) override {
         events.push_back(event + "=" + value);
     }
-    void onUxTwoArgEvent(int type, int64_t first, int64_t second) override {
+    void reportTwoArgEvent(int type, int64_t first, int64_t second) override {
         events.push_back(std::to_string(type) + ":" + std::to_string(first) + "," +
                          std::to_string(second));
     }
-    std::vector<std::string> events;
+    std::vector<std::string>& events;
 };
 
-TEST(EventReporter, ForwardsToLivingObjectsOnly) {
-    auto recorder = std::make_shared<Recorder>();
-    IOSEventReporter reporter(recorder);
+TEST(EventReporter, ReportsEveryEntryAndNumber) {
+    std::vector<std::string> events;
+    Recorder reporter(events);
     AVDictionary* entries = nullptr;
     av_dict_set(&entries, "a", "1", 0);
     av_dict_set(&entries, "b", "2", 0);
-    reporter.EventReporter::reportEvent(entries);
+    reporter.reportEvent(entries);
     av_dict_free(&entries);
     reporter.reportSeekComplete(7, 40);
-    EXPECT_EQ(recorder->events, (std::vector<std::string>{"a=1", "b=2", "2:7,40"}));
-    recorder.reset();
-    reporter.reportPlayPosition(1, 2);
+    EXPECT_EQ(events, (std::vector<std::string>{"a=1", "b=2", "2:7,40"}));
 }
 
 TEST(EventReporter, TellsOfRenderersThatRunAtTheSameTime) {
     reportGlobalEvent("lost", "nobody listens yet");
-    const auto recorder = std::make_shared<Recorder>();
-    setGlobalEventReporter(std::make_unique<IOSEventReporter>(recorder));
+    std::vector<std::string> events;
+    setGlobalEventReporter(std::make_unique<Recorder>(events));
     videoRenderRunnerAdded();
     videoRenderRunnerAdded();
     reportGlobalEventForKGL("key", "value", true);
     videoRenderRunnerRemoved();
     videoRenderRunnerRemoved();
     setGlobalEventReporter(nullptr);
-    EXPECT_EQ(recorder->events, (std::vector<std::string>{"vrrunnera=2", "key=value", "kglogl=2",
-                                                          "vrrunnerr=1"}));
+    EXPECT_EQ(events, (std::vector<std::string>{"vrrunnera=2", "key=value", "kglogl=2",
+                                                "vrrunnerr=1"}));
 }
 
 TEST(UniqueIdHelper, NumbersInTheOrderOfAsking) {

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+// The part of a file between two times, in seconds; to its end where that is negative.
+struct Piece {
+    std::string path;
+    double start = 0;
+    double end = -1;
+};
+
+struct Options {
+    std::vector<Piece> pieces;
+    bool play = false;
+    std::string out;
+    int width = 0;  // 0: that of the first piece
+    int height = 0;
+    int fps = 0;  // 0: the usual rate of the file's kind
+    double speed = 1;
+};
+
+// Throws std::runtime_error with one line for the user.
+Options parseOptions(const std::vector<std::string>& arguments);

@@ -1,0 +1,135 @@
+// Joins pieces of films and photos, and exports the result or plays it in a window.
+
+#include <csignal>
+#include <filesystem>
+#include <iostream>
+#include <stdexcept>
+
+#include "Options.h"
+#include "kestrom/app/KestromEnvironment.h"
+#include "kestrom/app/OrielMediaInfo.h"
+#include "kestrom/app/UxTimelineContext.h"
+#include "platform/DesktopWindow.h"
+#include "platform/MainQueue.h"
+
+using namespace std::chrono_literals;
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr int64_t kSecond = 1000000;  // the engine counts microseconds
+constexpr double kPhotoSeconds = 3;
+
+volatile std::sig_atomic_t interrupted = 0;
+
+// Appends the piece to the track and returns the size of its picture, upright.
+platform::Size addClip(OrielVideoTrack& track, const Piece& piece, double speed) {
+    const auto info = OrielMediaInfo::init(piece.path, false);
+    if (!info->hasStream(false)) throw std::runtime_error("can't read a picture from " + piece.path);
+
+    const double length = double(info->durationMs()) / 1000;  // 0 for a photo
+    const double end = piece.end >= 0 ? piece.end : length > 0 ? length : kPhotoSeconds;
+    if (length > 0 && end > length + 0.05)
+        throw std::runtime_error(piece.path + " is only " + std::to_string(length) + " s long");
+    const auto start_us = int64_t(piece.start * kSecond), end_us = int64_t(end * kSecond);
+    if (length > 0) {
+        track.appendClip(piece.path, start_us, end_us)->setSpeed(speed);
+    } else {
+        track.appendClip(piece.path)->setTrackDuration(end_us - start_us);
+    }
+
+    const platform::Size size{double(info->displayWidth()), double(info->displayHeight())};
+    return info->rotation() % 180 ? platform::Size{size.height, size.width} : size;
+}
+
+struct Exporter : OrielExporterListener {
+    void onUpdateCurExportPosition(int64_t duration, int64_t position) override {
+        const int percent = duration > 0 ? int(100 * position / duration) : 0;
+        std::cout << "\r[" << std::string(percent / 4, '#') << std::string(25 - percent / 4, '.')
+                  << "] " << percent << " %" << std::flush;
+    }
+    void onExportEnd() override { done = true; }
+    void onExportError(const std::string& message) override { error = message; }
+    void onHwVideoEncodeError() override { error = "the device's encoder failed"; }
+
+    bool done = false;
+    std::string error;
+};
+
+void exportTo(const fs::path& out, UxTimelineContext& context, const Options& options) {
+    // Whatever happens, the file appears complete or not at all.
+    const fs::path part = out.parent_path() / ("part." + out.filename().string());
+    const auto settings = ExportSettings::create();
+    settings->path = part;
+    settings->vsetting->width = options.width;
+    settings->vsetting->height = options.height;
+    settings->vsetting->framerate = options.fps;
+
+    const auto exporter = std::make_shared<Exporter>();
+    context.exporterDelegate = exporter;
+    context.compile(settings);
+    while (!exporter->done && exporter->error.empty() && !interrupted)
+        platform::MainQueue::pump(100ms);
+    context.abortExport();
+
+    std::cout << '\n';
+    if (exporter->done) {
+        fs::rename(part, out);
+        std::cout << "wrote " << out.string() << ": " << double(context.getDuration()) / kSecond
+                  << " s, " << fs::file_size(out) / 1024 << " KiB\n";
+    } else {
+        fs::remove(part);
+        throw std::runtime_error("no " + out.string() + ": " +
+                                 (interrupted ? "interrupted" : exporter->error));
+    }
+}
+
+// Space pauses, the arrow keys seek.
+void play(UxTimelineContext& context) {
+    const auto view = UxLiveWindow::create();
+    const auto window = platform::DesktopWindow::open(*view, "Kestrom", {960, 540});
+    if (!window) throw std::runtime_error("there is no display to play on");
+    window->onKey = [&](platform::Key key) {
+        if (key == platform::Key::Space) {
+            context.isPlaying() ? context.pause() : context.play();
+        } else {
+            const int64_t step = key == platform::Key::Left ? -5 * kSecond : 5 * kSecond;
+            context.seek(context.getPlayPts() + step);
+        }
+    };
+    context.connectWindow(view);
+    context.play();
+    while (window->update() && !interrupted) platform::MainQueue::pump(10ms);
+    context.stop();
+    context.connectWindow(nullptr);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) try {
+    Options options = parseOptions({argv + 1, argv + argc});
+    std::signal(SIGINT, [](int) { interrupted = 1; });
+    KestromEnvironment::initEnv();
+    KestromEnvironment::setLogLevel(5);
+
+    const auto context = UxTimelineContext::create();
+    const auto timeline = context->getTimeline();
+    const auto track = timeline->appendVideoTrack();
+    for (const Piece& piece : options.pieces) {
+        const platform::Size size = addClip(*track, piece, options.speed);
+        if (options.width == 0) {
+            options.width = int(size.width);
+            options.height = int(size.height);
+        }
+    }
+    timeline->changeVideoSize(options.width, options.height);
+
+    if (options.play) {
+        play(*context);
+    } else {
+        exportTo(options.out, *context, options);
+    }
+} catch (const std::exception& error) {
+    std::cerr << error.what() << '\n';
+    return 1;
+}

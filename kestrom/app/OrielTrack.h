@@ -1,0 +1,91 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "kestrom/app/OrielClip.h"
+
+namespace duzevuzuve {
+class Track;
+}
+
+// An ordered list of clips. Times are microseconds.
+class KESTROM_API OrielTrack : public Handle<duzevuzuve::Track> {
+public:
+    using Handle::Handle;
+
+    int getIndex() const;  // among the timeline's tracks of its kind
+    // The place on the timeline.
+    void setTimelineIn(int64_t in);
+    void setTimelineOut(int64_t out);
+    int64_t getTimelineIn() const;
+    int64_t getTimelineOut() const;
+
+    int getClipCount() const;
+    // Cuts a clip in two; the time counts from its start.
+    bool splitClip(int index, int64_t time);
+    bool moveClip(int from, int to);
+    bool switchTwoClips(int one, int two);
+    // Always true; a place without a clip stays as it is.
+    bool removeClip(int index);
+    bool removeAllClips();
+
+    // For all clips that have no volume or fades of their own.
+    void setVolume(double volume);
+    double getVolume() const;
+    void setFadeDur(int64_t duration, bool fadeIn);
+    int64_t getFadeDur(bool fadeIn) const;
+    std::shared_ptr<UxAudioEffectManager> getAudioEffectMgr();
+
+    void dumpInfo() const;  // into the log
+
+private:
+    std::shared_ptr<UxAudioEffectManager> audioEffects_;
+};
+
+// On both kinds of track, a clip plays its file from trimIn to trimOut, or to the end where that is
+// negative. It is inserted before the clip at the index; a negative index, or one past the end,
+// appends. A query for a clip that isn't there gives a handle without one, except getClipByTlPoint,
+// which gives null.
+
+class KESTROM_API OrielAudioTrack : public OrielTrack {
+public:
+    using OrielTrack::OrielTrack;
+
+    std::shared_ptr<OrielAudioClip> appendClip(const std::string& path, int64_t trimIn = 0,
+                                               int64_t trimOut = -1) {
+        return insertClip(path, -1, trimIn, trimOut);
+    }
+    std::shared_ptr<OrielAudioClip> insertClip(const std::string& path, int index,
+                                               int64_t trimIn = 0, int64_t trimOut = -1);
+    std::shared_ptr<OrielAudioClip> getClipByIndex(int index) const;
+    std::shared_ptr<OrielAudioClip> getClipByTlPoint(int64_t time) const;
+};
+
+class KESTROM_API OrielVideoTrack : public OrielTrack {
+public:
+    using OrielTrack::OrielTrack;
+
+    std::shared_ptr<OrielVideoClip> appendClip(const std::string& path, int64_t trimIn = 0,
+                                               int64_t trimOut = -1) {
+        return insertClip(path, -1, trimIn, trimOut);
+    }
+    std::shared_ptr<OrielVideoClip> insertClip(const std::string& path, int index,
+                                               int64_t trimIn = 0, int64_t trimOut = -1);
+    std::shared_ptr<OrielVideoClip> getClipByIndex(int index) const;
+    std::shared_ptr<OrielVideoClip> getClipByTlPoint(int64_t time) const;
+
+    int getVideoTrackType() const;  // 0 main, 1 picture in picture, 2 collage; -1 when it is gone
+    std::shared_ptr<UxVideoEffectManager> getVideoEffectMgr();
+
+    // Main tracks only: the transition after the clip at the index, and the template that joins all
+    // clips in place of the transitions.
+    void removeTransition(int index);
+    void removeAllTransition();
+    bool hasTransition(const std::shared_ptr<OrielClip>& clip, bool front) const;
+    void removeVideoTemplate();
+
+private:
+    std::shared_ptr<UxVideoEffectManager> effects_;
+};

@@ -1,0 +1,10 @@
+#include "kestrom/app/Registrations.h"
+
+#include <mutex>
+
+#include "kestrom/timeline/PictureEffects.h"
+
+void registerEngine() {
+    static std::once_flag once;
+    std::call_once(once, [] { duzevuzuve::registerPictureEffects(); });
+}

@@ -1,0 +1,58 @@
+#include "kestrom/app/UxEffectManagers.h"
+
+#include "kestrom/timeline/AVCommonEffectManager.h"
+
+using duzevuzuve::AVCommonEffectManager;
+
+int UxAVCommonEffectManager::getEffectCount(int queue) const {
+    return ask([=](AVCommonEffectManager& manager) { return manager.getEffectCount(queue); });
+}
+
+bool UxAVCommonEffectManager::removeEffect(int queue, int index) {
+    tell([=](AVCommonEffectManager& manager) { manager.removeEffect(queue, index); });
+    return true;
+}
+
+bool UxAVCommonEffectManager::removeAllEffect(int queue) {
+    tell([=](AVCommonEffectManager& manager) { manager.removeAllEffect(queue); });
+    return true;
+}
+
+void UxAVCommonEffectManager::removeAllEffectQueues() {
+    tell([](AVCommonEffectManager& manager) { manager.removeAllEffectQueues(); });
+}
+
+template <class Effect>
+std::shared_ptr<Effect> UxAVCommonEffectManager::add(int queue, const char* type) {
+    return ask([=](AVCommonEffectManager& manager) {
+        const auto effect = manager.appendEffect(queue, type);
+        return effect ? std::make_shared<Effect>(effect) : nullptr;
+    });
+}
+
+std::shared_ptr<UxVideoEffect> UxAVCommonEffectManager::find(int queue, int index) const {
+    return ask([=](AVCommonEffectManager& manager) {
+        const auto effect = manager.getEffectByIndex(queue, index);
+        return effect ? std::make_shared<UxVideoEffect>(effect) : nullptr;
+    });
+}
+
+std::shared_ptr<UxVideoEnhanceEffect> UxVideoEffectManager::addEnhanceEffect(int queue) {
+    return add<UxVideoEnhanceEffect>(queue, "venhance");
+}
+
+std::shared_ptr<UxVideoMoveZoomEffect> UxVideoEffectManager::addMoveZoomEffect(int queue) {
+    return add<UxVideoMoveZoomEffect>(queue, "movezoom");
+}
+
+std::shared_ptr<UxWaterMarkRemoveEffect> UxVideoEffectManager::addWaterMarkRemoveEffect(int queue) {
+    return add<UxWaterMarkRemoveEffect>(queue, "wmremove");
+}
+
+std::shared_ptr<UxVideoColorAdjustEffect> UxVideoEffectManager::addColorAdjustEffect(int queue) {
+    return add<UxVideoColorAdjustEffect>(queue, "vcoloradjust");
+}
+
+std::shared_ptr<UxAudioVolumeEffect> UxAudioEffectManager::addVolumeEffect(int queue) {
+    return add<UxAudioVolumeEffect>(queue, "avoleffect");
+}

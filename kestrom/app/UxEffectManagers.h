@@ -1,0 +1,56 @@
+#pragma once
+
+#include "kestrom/app/UxBuiltInEffects.h"
+#include "kestrom/app/UxVideoTransformEffect.h"
+
+namespace duzevuzuve {
+class AVCommonEffectManager;
+}
+
+// The effects of a timeline, track or clip, in queues with numbers of the caller's choice. They
+// apply in the order of the numbers and, within a queue, in that of their adding.
+class KESTROM_API UxAVCommonEffectManager : public Handle<duzevuzuve::AVCommonEffectManager> {
+public:
+    using Handle::Handle;
+
+    int getEffectCount(int queue) const;
+    // Always true; a place without an effect stays as it is.
+    bool removeEffect(int queue, int index);
+    bool removeAllEffect(int queue);
+    void removeAllEffectQueues();
+
+protected:
+    // A handle on a new effect of that type; null when the engine has no such type.
+    template <class Effect>
+    std::shared_ptr<Effect> add(int queue, const char* type);
+    std::shared_ptr<UxVideoEffect> find(int queue, int index) const;
+};
+
+class KESTROM_API UxVideoEffectManager : public UxAVCommonEffectManager {
+public:
+    using UxAVCommonEffectManager::UxAVCommonEffectManager;
+
+    std::shared_ptr<UxVideoEnhanceEffect> addEnhanceEffect(int queue);
+    std::shared_ptr<UxVideoMoveZoomEffect> addMoveZoomEffect(int queue);
+    std::shared_ptr<UxWaterMarkRemoveEffect> addWaterMarkRemoveEffect(int queue);
+    std::shared_ptr<UxVideoColorAdjustEffect> addColorAdjustEffect(int queue);
+    std::shared_ptr<UxVideoEffect> getEffectByIndex(int queue, int index) const {
+        return find(queue, index);
+    }
+};
+
+class KESTROM_API UxVideoStickerManager : public UxAVCommonEffectManager {
+public:
+    using UxAVCommonEffectManager::UxAVCommonEffectManager;
+
+    std::shared_ptr<UxVideoEffect> getStickerByIndex(int queue, int index) const {
+        return find(queue, index);
+    }
+};
+
+class KESTROM_API UxAudioEffectManager : public UxAVCommonEffectManager {
+public:
+    using UxAVCommonEffectManager::UxAVCommonEffectManager;
+
+    std::shared_ptr<UxAudioVolumeEffect> addVolumeEffect(int queue);
+};

@@ -1,0 +1,80 @@
+#pragma once
+
+#include <cstdint>
+#include <limits>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "kestrom/app/UxEncSetting.h"
+
+// What offline jobs read and write. A job copies its description when it is made; later changes
+// don't reach it. Times are microseconds.
+
+struct KESTROM_API UxJobInput {
+    static std::shared_ptr<UxJobInput> create() { return std::make_shared<UxJobInput>(); }
+
+    std::string inFile;
+    int64_t trimIn = 0;
+    int64_t trimOut = std::numeric_limits<int64_t>::max();
+};
+
+struct KESTROM_API UxJobDesc {
+    static std::shared_ptr<UxJobDesc> create() { return std::make_shared<UxJobDesc>(); }
+
+    std::vector<std::shared_ptr<UxJobInput>> inputs;
+    std::string tmpDir;
+    std::string outFile;
+};
+
+// New frames between the old ones, up to a frame rate.
+struct KESTROM_API UxVideoInterpDesc : UxJobDesc {
+    static std::shared_ptr<UxVideoInterpDesc> create() {
+        return std::make_shared<UxVideoInterpDesc>();
+    }
+
+    std::string modelDir;
+    std::string modelName;
+    int interpFps = 120;
+};
+
+struct KESTROM_API UxAVRecordSetting {
+    static std::shared_ptr<UxAVRecordSetting> create() {
+        return std::make_shared<UxAVRecordSetting>();
+    }
+
+    std::string file;
+    std::string meta;  // makes an interrupted recording recoverable
+    bool hasAudioMic = true;
+    bool hasAudioApp = true;
+    std::shared_ptr<UxAudioEncSetting> audioEncSetting = UxAudioEncSetting::create();
+    float micVolume = 1;
+    float appVolume = 1;
+};
+
+// Finds and follows objects in a film.
+struct KESTROM_API UxVideoInstanceExtractionConfig {
+    static std::shared_ptr<UxVideoInstanceExtractionConfig> create() {
+        return std::make_shared<UxVideoInstanceExtractionConfig>();
+    }
+
+    // Whether all models are given.
+    bool isValid() const {
+        return !yoloParamPath.empty() && !yoloModelPath.empty() && !reidModelPath.empty() &&
+               !reidParamPath.empty();
+    }
+
+    std::string yoloParamPath;
+    std::string yoloModelPath;
+    std::string reidModelPath;
+    std::string reidParamPath;
+    bool useGPU = true;
+    int trackingIntervalMs = 100;  // between the frames that are looked at
+    int returnIntervalMs = -1;     // between those that are handed out; up to 0 all are
+    int returnMaxFrames = -1;      // negative: no limit
+    int detectionTargetSize = 640;
+    int extractionWidth = 1280;
+    int extractionHeight = 720;
+    bool saveAnnotatedFrames = false;
+    bool convertToRGB = true;
+};

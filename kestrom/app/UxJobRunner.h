@@ -1,0 +1,35 @@
+#pragma once
+
+#include "kestrom/app/UxEventReporterCallback.h"
+
+class UxJobRunner;
+
+// Hears of a job on the main queue. Times are microseconds.
+struct UxJobCallback {
+    virtual ~UxJobCallback() = default;
+    virtual void onJobProgress(const std::shared_ptr<UxJobRunner>& runner, int64_t position,
+                               int64_t duration) {}
+    virtual void onJobEnd(const std::shared_ptr<UxJobRunner>& runner) {}
+    // An error, which ended the job, or a notice.
+    virtual void onJobEvent(const std::shared_ptr<UxJobRunner>& runner, bool error,
+                            const std::string& value) {}
+};
+
+// One offline job: made by its class's initialiser, started once, and stopped before its delegate
+// hears of the end. Main thread, except for the events.
+class KESTROM_API UxJobRunner : public UxEventReporterCallback,
+                                public std::enable_shared_from_this<UxJobRunner> {
+public:
+    std::weak_ptr<UxJobCallback> cbDelegate;
+
+    virtual bool startJob() { return true; }  // false when there is no job to start
+    virtual void stopJob() {}
+
+    void onUxEvent(const std::string& event, const std::string& value) override;
+    void onUxTwoArgEvent(int type, int64_t first, int64_t second) override;
+
+private:
+    // Calls f with the delegate, if there is one by then, on the main queue.
+    template <class F>
+    void post(bool ended, F f);
+};
