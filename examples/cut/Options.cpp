@@ -1,9 +1,11 @@
 #include "Options.h"
 
 #include <charconv>
+#include <cmath>
 #include <filesystem>
 #include <set>
 #include <stdexcept>
+#include <string_view>
 
 namespace {
 
@@ -11,15 +13,17 @@ constexpr const char* kUsage =
     "usage: run FILE[@START-END]... -o OUT [--size WxH] [--fps N] [--speed S]\n"
     "       run --play FILE[@START-END]...";
 
-// Reads "A<separator>B", or just "A" where there is no separator.
 template <class Number>
-bool parse(const std::string& text, Number& a, char separator = 0, Number* b = nullptr) {
+bool parse(std::string_view text, Number& number) {
     const char* const end = text.data() + text.size();
-    auto [next, error] = std::from_chars(text.data(), end, a);
-    if (error != std::errc() || !b) return error == std::errc() && next == end;
-    if (next == end || *next != separator) return false;
-    const auto second = std::from_chars(next + 1, end, *b);
-    return second.ec == std::errc() && second.ptr == end;
+    const auto [rest, error] = std::from_chars(text.data(), end, number);
+    return error == std::errc() && rest == end && std::isfinite(double(number));
+}
+
+template <class Number>
+bool parsePair(std::string_view text, char separator, Number& a, Number& b) {
+    const size_t at = text.find(separator);
+    return at != text.npos && parse(text.substr(0, at), a) && parse(text.substr(at + 1), b);
 }
 
 Piece parsePiece(const std::string& argument) {
@@ -27,7 +31,8 @@ Piece parsePiece(const std::string& argument) {
     if (at == std::string::npos || std::filesystem::exists(argument)) return {argument};
     Piece piece{argument.substr(0, at)};
     const std::string range = argument.substr(at + 1);
-    if (!parse(range, piece.start, '-', &piece.end) || piece.start < 0 || piece.end <= piece.start)
+    if (!parsePair(range, '-', piece.start, piece.end) || piece.start < 0 ||
+        piece.end <= piece.start)
         throw std::runtime_error("bad range '" + range + "': write START-END in seconds");
     return piece;
 }
@@ -47,13 +52,20 @@ Options parseOptions(const std::vector<std::string>& arguments) {
             continue;
         }
         const std::string value = i + 1 < arguments.size() ? arguments[++i] : "";
-        const bool good =
-            argument == "-o"        ? !(options.out = value).empty()
-            : argument == "--size"  ? parse(value, options.width, 'x', &options.height) &&
-                                         options.width > 0 && options.height > 0
-            : argument == "--fps"   ? parse(value, options.fps) && options.fps > 0
-            : argument == "--speed" ? parse(value, options.speed) && options.speed > 0
-                                    : throw std::runtime_error("unknown option " + argument);
+        bool good = false;
+        if (argument == "-o") {
+            options.out = value;
+            good = !value.empty();
+        } else if (argument == "--size") {
+            good = parsePair(value, 'x', options.width, options.height) && options.width > 0 &&
+                   options.height > 0;
+        } else if (argument == "--fps") {
+            good = parse(value, options.fps) && options.fps > 0;
+        } else if (argument == "--speed") {
+            good = parse(value, options.speed) && options.speed > 0;
+        } else {
+            throw std::runtime_error("unknown option " + argument);
+        }
         if (!good) throw std::runtime_error("bad value '" + value + "' for " + argument);
     }
     if (options.pieces.empty() || options.play != options.out.empty())

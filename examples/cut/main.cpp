@@ -18,24 +18,28 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr int64_t kSecond = 1000000;  // the engine counts microseconds
-constexpr double kPhotoSeconds = 3;
+constexpr int64_t kPhotoLength = 3 * kSecond;
 
 volatile std::sig_atomic_t interrupted = 0;
 
-// Appends the piece to the track and returns the size of its picture, upright.
-platform::Size addClip(OrielVideoTrack& track, const Piece& piece, double speed) {
+// Appends the piece to the film and returns the size of its picture, upright.
+platform::Size addClip(OrielVideoTrack& film, const Piece& piece, double speed) {
     const auto info = OrielMediaInfo::init(piece.path, false);
-    if (!info->hasStream(false)) throw std::runtime_error("can't read a picture from " + piece.path);
+    if (!info->hasStream(false)) throw std::runtime_error("no picture in " + piece.path);
 
-    const double length = double(info->durationMs()) / 1000;  // 0 for a photo
-    const double end = piece.end >= 0 ? piece.end : length > 0 ? length : kPhotoSeconds;
-    if (length > 0 && end > length + 0.05)
-        throw std::runtime_error(piece.path + " is only " + std::to_string(length) + " s long");
-    const auto start_us = int64_t(piece.start * kSecond), end_us = int64_t(end * kSecond);
-    if (length > 0) {
-        track.appendClip(piece.path, start_us, end_us)->setSpeed(speed);
+    const int64_t length = info->durationMs() * 1000;
+    const bool photo = length == 0;
+    const auto in = int64_t(piece.start * kSecond);
+    const int64_t out = piece.end >= 0 ? int64_t(piece.end * kSecond)
+                        : photo        ? kPhotoLength
+                                       : length;
+    if (photo) {
+        film.appendClip(piece.path)->setTrackDuration(out - in);
+    } else if (out <= length) {
+        film.appendClip(piece.path, in, out)->setSpeed(speed);
     } else {
-        track.appendClip(piece.path)->setTrackDuration(end_us - start_us);
+        throw std::runtime_error(piece.path + " ends after " + std::to_string(length / 1000) +
+                                 " ms");
     }
 
     const platform::Size size{double(info->displayWidth()), double(info->displayHeight())};
@@ -114,9 +118,9 @@ int main(int argc, char** argv) try {
 
     const auto context = UxTimelineContext::create();
     const auto timeline = context->getTimeline();
-    const auto track = timeline->appendVideoTrack();
+    const auto film = timeline->appendVideoTrack();
     for (const Piece& piece : options.pieces) {
-        const platform::Size size = addClip(*track, piece, options.speed);
+        const platform::Size size = addClip(*film, piece, options.speed);
         if (options.width == 0) {
             options.width = int(size.width);
             options.height = int(size.height);
