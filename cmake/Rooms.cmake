@@ -23,11 +23,12 @@ function(kestrom_library name)
   if(NOT KESTROM_ROOMS)
     return()
   endif()
-  file(WRITE ${CMAKE_BINARY_DIR}/empty.cpp "")
-  add_library(${name} SHARED ${CMAKE_BINARY_DIR}/empty.cpp)
+  # As objects, because what comes out of an archive is hidden: that is for the dependencies.
+  set(objects ${KESTROM_ROOMS})
+  list(TRANSFORM objects REPLACE "(.+)" "$<TARGET_OBJECTS:\\1>")
+  add_library(${name} SHARED ${objects})
   target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR})
-  target_link_libraries(${name} PRIVATE -Wl,--whole-archive ${KESTROM_ROOMS}
-                                        -Wl,--no-whole-archive)
+  target_link_libraries(${name} PRIVATE ${KESTROM_ROOMS})
   target_link_options(${name} PRIVATE -Wl,--exclude-libs,ALL)
 endfunction()
 

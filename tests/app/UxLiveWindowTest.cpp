@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "kestrom/graphics/LiveWindow.h"
+
 using namespace duzevuzuve;
 
 // The engine may have the layer exactly while the view is in a window and the app is active.
