@@ -1,0 +1,103 @@
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <filesystem>
+#include <random>
+#include <thread>
+
+#include "kestrom/timeline/TimelineContext.h"
+#include "platform/Layer.h"
+#include "tests/support/EventLog.h"
+#include "tests/support/NumberedVideo.h"
+
+using namespace duzevuzuve;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int kSeekComplete = 2;
+
+class Preview : public testing::Test {
+protected:
+    static void SetUpTestSuite() { ASSERT_TRUE(numbered_video::write(film(), 320, 180, 25, 250)); }
+    static std::string film() {
+        return (std::filesystem::temp_directory_path() / "kestrom_preview_film.mp4").string();
+    }
+
+    void SetUp() override {
+        context.timeline()->changeTlVideoSize(320, 180);
+        context.timeline()->insertVideoTrack(0, kVideoTrackMain)->insertClip(film(), 0);
+        showWindow(20);
+        context.connectWindow(window);
+    }
+    void showWindow(int size) {
+        layer->setSize({16.0 * size, 9.0 * size});
+        window->setWindow(layer);
+        window->changeSize({16U * size, 9U * size});
+    }
+
+    int shownNumber() const {
+        const auto picture = layer->presentedPicture();
+        if (!picture || picture->width == 0) return -1;
+        int number = 0;
+        const uint8_t* row = picture->rowFromTop(picture->height / 2);
+        for (int bit = 0; bit < numbered_video::kBits; ++bit) {
+            const int x = (2 * bit + 1) * picture->width / (2 * numbered_video::kBits);
+            if (row[x * 4 + 2] > 125) number |= 1 << bit;  // blue has no grain
+        }
+        return number;
+    }
+
+    std::shared_ptr<EventLog> events = std::make_shared<EventLog>();
+    std::shared_ptr<platform::Layer> layer = std::make_shared<platform::Layer>();
+    std::shared_ptr<LiveWindow> window = std::make_shared<LiveWindow>();
+    TimelineContext context{events};
+};
+
+}  // namespace
+
+TEST_F(Preview, ShowsTheFrameOfEverySeek) {
+    std::mt19937 random(7);
+    for (int i = 0; i < 30; ++i) {
+        const int frame = int(random() % 250);
+        const int id = context.seek(frame * 40000 + 1000);
+        ASSERT_TRUE(events->waitForNumbers(kSeekComplete, id)) << frame;
+        EXPECT_EQ(shownNumber(), frame);
+        EXPECT_EQ(context.getPlayPts(), frame * 40000 + 1000);
+    }
+    // A fast drag: what counts is where it ends.
+    int id = 0;
+    for (int frame = 0; frame < 200; frame += 5) id = context.seek(frame * 40000 + 1000);
+    ASSERT_TRUE(events->waitForNumbers(kSeekComplete, id));
+    EXPECT_EQ(shownNumber(), 195);
+    id = context.seek(99000000);
+    ASSERT_TRUE(events->waitForNumbers(kSeekComplete, id));
+    EXPECT_EQ(shownNumber(), 249);
+}
+
+TEST_F(Preview, GivesTheWindowBackAtOnce) {
+    for (int i = 0; i < 20; ++i) {
+        context.seek(i * 200000);
+        std::this_thread::sleep_for(5ms);
+        const auto start = std::chrono::steady_clock::now();
+        window->destroyWindow();
+        EXPECT_LT(std::chrono::steady_clock::now() - start, 1s);
+        showWindow(20 + i);
+    }
+    const int id = context.seek(2001000);
+    ASSERT_TRUE(events->waitForNumbers(kSeekComplete, id));
+    EXPECT_EQ(shownNumber(), 50);
+    EXPECT_EQ(layer->presentedPicture()->width, 16 * 39);
+}
+
+TEST_F(Preview, PicksFramesAndColours) {
+    ASSERT_TRUE(events->waitForNumbers(kSeekComplete, context.seek(7 * 40000 + 1000)));
+    const int frame = context.videoRenderDriver().captureFrame();
+    EXPECT_TRUE(events->waitFor("captureFrame", std::to_string(frame)));
+    // 7 is white, white, white, black, ... from the left.
+    for (const auto& [x, colour] : {std::pair(0.05F, 0.95F), std::pair(0.35F, 0.05F)}) {
+        const int id = context.videoRenderDriver().captureColor(x, 0.5F);
+        ASSERT_TRUE(events->waitFor("captureColor", std::to_string(id)));
+        EXPECT_NEAR(context.videoRenderDriver().getCapturedColor().b, colour, 0.15);
+    }
+}
