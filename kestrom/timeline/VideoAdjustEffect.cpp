@@ -1,17 +1,19 @@
 #include "kestrom/timeline/VideoAdjustEffect.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kestrom/core/FFmpeg.h"
 
 namespace duzevuzuve {
 
-class VideoAdjustEffect::ColorPainter : public CorrectionPainter {
+class VideoAdjustEffect::ColorPainter : public FullFramePainter {
 public:
-    ColorPainter();
+    explicit ColorPainter(const std::string& steps);
     void setValues(const Values& values);
 
 private:
+    UniformSampler tex_ = 0;
     UniformFloat intensity_;
     UniformFloat alphaC_ = 1.f;
     UniformFloat gammaC_;
@@ -20,10 +22,16 @@ private:
     UniformFloat tint_;
     UniformFloat shadows_;
     UniformFloat highlights_ = 1.f;
+    Vignette vignette_;
 };
 
-VideoAdjustEffect::ColorPainter::ColorPainter()
-    : CorrectionPainter(R"(
+VideoAdjustEffect::ColorPainter::ColorPainter(const std::string& steps)
+    : FullFramePainter(std::string(R"(
+precision highp float;
+varying vec2 uv;
+uniform sampler2D tex;
+)") + Vignette::shader +
+                       R"(
 uniform float intensity;
 uniform float alpha_c;
 uniform float gamma_c;
@@ -68,15 +76,20 @@ vec3 shiftHue(vec3 color) {
     return back * yiq;
 }
 
+vec3 brighten(vec3 color) {
+    return brightness > 0.0 ? color * (1.0 + brightness / 255.0) : color + brightness / 255.0;
+}
+
+vec3 stretch(vec3 color) { return color * alpha_c + gamma_c / 255.0; }
+
 void main() {
-    vec4 color = texture2D(tex, uv);
-    color.rgb = saturate(shade(warm(color.rgb)));
-    color.rgb = brightness > 0.0 ? color.rgb * (1.0 + brightness / 255.0)
-                                 : color.rgb + brightness / 255.0;
-    color.rgb = color.rgb * alpha_c + gamma_c / 255.0;
-    gl_FragColor = vec4(addVignette(shiftHue(color.rgb)), color.a);
+    vec4 picture = texture2D(tex, uv);
+    vec3 color = picture.rgb;
+)" + steps + R"(
+    gl_FragColor = vec4(color, picture.a);
 }
 )") {
+    uniforms_.addUniformValue("tex", &tex_);
     uniforms_.addUniformValue("intensity", &intensity_);
     uniforms_.addUniformValue("alpha_c", &alphaC_);
     uniforms_.addUniformValue("gamma_c", &gammaC_);
@@ -85,6 +98,7 @@ void main() {
     uniforms_.addUniformValue("tint", &tint_);
     uniforms_.addUniformValue("shadows", &shadows_);
     uniforms_.addUniformValue("highlights", &highlights_);
+    vignette_.addUniforms(uniforms_);
 }
 
 void VideoAdjustEffect::ColorPainter::setValues(const Values& values) {
@@ -98,6 +112,7 @@ void VideoAdjustEffect::ColorPainter::setValues(const Values& values) {
     temperature_ = values[kTemperature];
     highlights_ = 1.f - values[kHighlight];
     shadows_ = values[kShadows];
+    vignette_.setStrength(values[kVignette]);
 }
 
 const std::array<const char*, VideoAdjustEffect::kSliderCount> VideoAdjustEffect::kSliderNames = {
@@ -140,18 +155,33 @@ MediaRenderState VideoAdjustEffect::doRender(VideoCommRenderEnv& env, VideoCusto
         info.directDraw(env);
         return {};
     }
-    PictureCorrection::Options options{.sharpen = 4.f * values[kSharpness],
-                                       .vignette = values[kVignette]};
-    if (!colors_) colors_ = std::make_unique<ColorPainter>();
-    colors_->setValues(values);
-    values[kSharpness] = values[kVignette] = 0.f;
-    options.changesColors = values != Values{};
-    correction_.render(env.graphic, *colors_, options, info.getImage(0), info.target);
+    PictureCorrection::Options options{.sharpen = 4.f * values[kSharpness]};
+    if (options.sharpen != 0.f) options.vignette = std::exchange(values[kVignette], 0.f);
+    correction_.render(env.graphic, getColorPainter(values), options, info.getImage(0),
+                       info.target);
     return {};
 }
 
+// Null when the colours stay.
+VideoAdjustEffect::ColorPainter* VideoAdjustEffect::getColorPainter(const Values& values) {
+    constexpr std::pair<Slider, const char*> kSteps[] = {
+        {kTemperature, "warm"},    {kShadows, "shade"},       {kHighlight, "shade"},
+        {kSaturation, "saturate"}, {kLuminance, "brighten"},  {kContrast, "stretch"},
+        {kHue, "shiftHue"},        {kVignette, "addVignette"}};
+    std::string steps;
+    for (const auto& [slider, function] : kSteps) {
+        const std::string step = std::string("color = ") + function + "(color);\n";
+        if (values[slider] != 0.f && !steps.ends_with(step)) steps += step;
+    }
+    if (steps.empty()) return nullptr;
+    std::unique_ptr<ColorPainter>& painter = colorPainters_[steps];
+    if (!painter) painter = std::make_unique<ColorPainter>(steps);
+    painter->setValues(values);
+    return painter.get();
+}
+
 void VideoAdjustEffect::deleteGpuResource(Graphic* graphic) {
-    colors_ = nullptr;
+    colorPainters_.clear();
     correction_ = {};
     VideoEffect::deleteGpuResource(graphic);
 }

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <array>
+#include <map>
+#include <string>
 
 #include "kestrom/timeline/KeyFrameMapper.h"
 #include "kestrom/timeline/PictureCorrection.h"
@@ -42,9 +44,12 @@ private:
     static const std::array<const char*, kSliderCount> kSliderNames;
 
     Values valuesAt(int64_t t) const;
+    ColorPainter* getColorPainter(const Values& values);
 
     std::array<KeyFrameMapper<float>, kSliderCount> sliders_;
-    std::unique_ptr<ColorPainter> colors_;
+    // One for each combination of sliders in use, by its steps, so that no frame pays for sliders
+    // that rest.
+    std::map<std::string, std::unique_ptr<ColorPainter>> colorPainters_;
     PictureCorrection correction_;
 };
 

@@ -93,15 +93,18 @@ void VideoBackGroundPainter::drawCovering(Graphic* graphic, KGLTexture* picture,
 
 void VideoBackGroundPainter::drawBlur(Graphic* graphic, KGLTexture* picture, KGLVertexBuffer* quad,
                                       KGLRenderTarget* target) {
+    if (blurLevel_ == 0) {
+        drawCovering(graphic, picture, quad, target, PipelineBlendState::over);
+        return;
+    }
     // The blur begins by halving the picture: it may as well be drawn at half the size.
-    KGL::Extent2D size = target->size;
-    if (blurLevel_ > 0) size = limitMinSize({size.width / 2, size.height / 2}, 32);
+    const KGL::Extent2D size = limitMinSize({target->size.width / 2, target->size.height / 2}, 32);
     if (!covered_ || covered_->size != size) {
         covered_ = graphic->getKGLGraphic()->createRenderTarget(size);
     }
     drawCovering(graphic, picture, quad, covered_.get(), PipelineBlendState::copy);
     if (!blur_) blur_ = std::make_unique<DualBlurEffect>();
-    blur_->blurLevel = std::max(blurLevel_ - 1, 0);
+    blur_->blurLevel = blurLevel_ - 1;
     blur_->render(graphic, covered_->colorTexture.get(), target);
 }
 

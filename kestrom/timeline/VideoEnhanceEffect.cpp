@@ -9,6 +9,10 @@ constexpr float kSharpen = 0.8f;
 
 // Pale colours gain most; then everything is spread about the middle.
 constexpr char kColors[] = R"(
+precision highp float;
+varying vec2 uv;
+uniform sampler2D tex;
+
 void main() {
     vec4 color = texture2D(tex, uv);
     float spread = max(max(color.r, color.g), color.b) - min(min(color.r, color.g), color.b);
@@ -36,9 +40,9 @@ bool VideoEnhanceEffect::onCheckProp(const std::string& name, const PropValue& v
 
 MediaRenderState VideoEnhanceEffect::doRender(VideoCommRenderEnv& env,
                                               VideoCustomRenderInfo& info) {
-    if (!colors_) colors_ = std::make_unique<CorrectionPainter>(kColors);
+    if (!colors_) colors_ = std::make_unique<FullFramePainter>(kColors);
     correction_.render(
-        env.graphic, *colors_,
+        env.graphic, colors_.get(),
         {.sharpen = kSharpen, .proportion = proportion_.linear(getEffectTime(info.pts))},
         info.getImage(0), info.target);
     return {};

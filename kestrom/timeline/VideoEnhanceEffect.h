@@ -21,7 +21,7 @@ protected:
 
 private:
     KeyFrameMapper<float> proportion_;
-    std::unique_ptr<CorrectionPainter> colors_;
+    std::unique_ptr<FullFramePainter> colors_;
     PictureCorrection correction_;
 };
 
