@@ -71,6 +71,17 @@ public:
             return false;
         });
     }
+    // The first number of the first event of that type.
+    int64_t waitForAny(int type, int seconds = 10) {
+        std::unique_lock lock(mutex_);
+        int64_t number = -1;
+        changed_.wait_for(lock, std::chrono::seconds(seconds), [&] {
+            for (const Numbers& event : numbers_)
+                if (event.type == type && number < 0) number = event.first;
+            return number >= 0;
+        });
+        return number;
+    }
     void clear() {
         std::lock_guard lock(mutex_);
         events_.clear();

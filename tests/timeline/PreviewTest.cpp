@@ -5,7 +5,7 @@
 #include <random>
 #include <thread>
 
-#include "kestrom/timeline/TimelineContext.h"
+#include "kestrom/timeline/TimelineContextHolder.h"
 #include "platform/Layer.h"
 #include "tests/support/EventLog.h"
 #include "tests/support/NumberedVideo.h"
@@ -14,8 +14,6 @@ using namespace duzevuzuve;
 using namespace std::chrono_literals;
 
 namespace {
-
-constexpr int kSeekComplete = 2;
 
 class Preview : public testing::Test {
 protected:
@@ -51,7 +49,8 @@ protected:
     std::shared_ptr<EventLog> events = std::make_shared<EventLog>();
     std::shared_ptr<platform::Layer> layer = std::make_shared<platform::Layer>();
     std::shared_ptr<LiveWindow> window = std::make_shared<LiveWindow>();
-    TimelineContext context{events};
+    std::shared_ptr<TimelineContext> shared = std::make_shared<TimelineContext>(events);
+    TimelineContext& context = *shared;
 };
 
 }  // namespace
@@ -100,4 +99,33 @@ TEST_F(Preview, PicksFramesAndColours) {
         ASSERT_TRUE(events->waitFor("captureColor", std::to_string(id)));
         EXPECT_NEAR(context.videoRenderDriver().getCapturedColor().b, colour, 0.15);
     }
+}
+
+// The app's handle holds back what a drag asks for while a seek is still being shown.
+TEST_F(Preview, IssuesOnlyTheSeeksOfADragThatCount) {
+    ASSERT_TRUE(events->waitForNumbers(kSeekComplete, context.seek(0)));
+    events->clear();
+    TimelineContextHolder holder(shared);
+    EXPECT_EQ(holder.nSeek(1001000, false), 0);
+    const int64_t first = holder.getLastSeekIssueTime();
+    EXPECT_EQ(holder.nSeek(2001000, false), 1);
+    EXPECT_EQ(holder.nSeek(3001000, false), 1);
+    EXPECT_EQ(holder.getLastSeekIssueTime(), first);
+    EXPECT_EQ(holder.nGetPlayPts(true), 3001000);
+    EXPECT_FALSE(holder.endOfPeriod(1000));
+
+    const int id = int(events->waitForAny(kSeekComplete));
+    EXPECT_EQ(holder.nSeekWhenLstCompl(id), 0);
+    ASSERT_TRUE(events->waitForNumbers(kSeekComplete, id + 1));
+    EXPECT_EQ(shownNumber(), 75);
+
+    // A completion that never comes is given up for.
+    EXPECT_EQ(holder.nSeek(4001000, false), 1);
+    EXPECT_EQ(holder.nSeekWhenTimeOut(first), 1);
+    EXPECT_EQ(holder.nSeekWhenTimeOut(holder.getLastSeekIssueTime()), 0);
+    EXPECT_EQ(context.getPlayPts(), 4001000);
+
+    shared = nullptr;
+    holder.nRelease();
+    EXPECT_EQ(holder.nSeek(0, true), -1);
 }

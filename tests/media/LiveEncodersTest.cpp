@@ -1,0 +1,100 @@
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+
+#include "kestrom/media/Mp3Writer.h"
+#include "kestrom/media/VideoEncoderFF.h"
+#include "kestrom/media/VideoEncoderHW_Apple.h"
+#include "tests/support/LavfiSource.h"
+#include "tests/support/MediaFile.h"
+
+using namespace duzevuzuve;
+
+namespace {
+
+std::string temporary(const std::string& name) {
+    return (std::filesystem::temp_directory_path() / ("kestrom_live_" + name)).string();
+}
+
+double recordedSeconds(const std::string& path) {
+    MediaFile file(path);
+    const AVStream* stream = file.stream(AVMEDIA_TYPE_AUDIO);
+    if (!stream) return 0;
+    const int rate = stream->codecpar->sample_rate;
+    double samples = 0;
+    for (const auto& frame : file.decode(AVMEDIA_TYPE_AUDIO)) samples += frame->nb_samples;
+    return samples / rate;
+}
+
+}  // namespace
+
+TEST(Mp3Writer, FinishesEachRecordingAndDropsStaleFrames) {
+    const auto writer = std::make_shared<Mp3Writer>();
+    const Mp3Recorder stale(writer);
+    const Mp3Recorder recorder(writer);
+    const auto record = [&](const Mp3Recorder& from, int seconds) {
+        LavfiSource source("sine=r=22050:d=" + std::to_string(seconds), false);
+        while (const AVFramePtr frame = source.next()) from.recvFrame(frame.get());
+    };
+    writer->startRecord(temporary("first.mp3"));
+    record(recorder, 2);
+    record(stale, 2);
+    writer->stopRecord();
+    writer->startRecord(temporary("second.mp3"));
+    record(recorder, 1);
+    writer->startRecord("/nowhere/third.mp3");
+    record(recorder, 1);
+    writer->stopRecord();
+
+    EXPECT_NEAR(recordedSeconds(temporary("first.mp3")), 2, 0.1);
+    EXPECT_NEAR(recordedSeconds(temporary("second.mp3")), 1, 0.1);
+    const MediaFile file(temporary("first.mp3"));
+    EXPECT_EQ(file.stream(AVMEDIA_TYPE_AUDIO)->codecpar->sample_rate, 44100);
+}
+
+// Each kind delivers bare H.264 that decodes to the pictures it was given.
+TEST(VideoDataEncoder, DeliversThePicturesItWasGiven) {
+    struct Collector : VideoEncoderDelegate {
+        void EncodeOutputData(const uint8_t* data, size_t size, bool isKeyFrame) override {
+            EXPECT_EQ(data[0] | data[1], 0);
+            bytes.insert(bytes.end(), data, data + size);
+            keyFrames += isKeyFrame;
+        }
+        std::vector<uint8_t> bytes;
+        int keyFrames = 0;
+    };
+    VideoEncoderParameter param;
+    param.Width = 320;
+    param.Height = 240;
+    param.FrameRate = 25;
+    EXPECT_FALSE(VideoEncoderSW_FF::create({}));
+    std::vector<std::unique_ptr<VideoDataEncoder>> encoders;
+    encoders.push_back(VideoEncoderHW_Apple::create(param));
+    encoders.push_back(VideoEncoderHW_FF::create(param));
+    encoders.push_back(VideoEncoderSW_FF::create(param));
+    for (const auto& encoder : encoders) {
+        ASSERT_TRUE(encoder);
+        const auto collector = std::make_shared<Collector>();
+        encoder->delegate = collector;
+        for (int i = 0; i < 20; ++i) {
+            auto picture =
+                platform::PixelBuffer::create(platform::PixelFormat::nv12Video, 320, 240);
+            memset(picture->data(0), 40 + 10 * i, picture->bytesPerRow(0) * 240);
+            memset(picture->data(1), 128, picture->bytesPerRow(1) * 120);
+            EXPECT_TRUE(encoder->encodeData(picture, false));
+        }
+        EXPECT_TRUE(encoder->adjustBitRate(500000));
+        EXPECT_TRUE(encoder->stopEncoder());
+        EXPECT_GT(collector->keyFrames, 0);
+
+        const std::string path = temporary("pictures.h264");
+        std::ofstream(path, std::ios::binary)
+            .write(reinterpret_cast<const char*>(collector->bytes.data()),
+                   std::streamsize(collector->bytes.size()));
+        const auto frames = MediaFile(path).decode(AVMEDIA_TYPE_VIDEO);
+        ASSERT_EQ(frames.size(), 20U);
+        for (int i = 0; i < 20; ++i) EXPECT_NEAR(frames[i]->data[0][0], 40 + 10 * i, 6);
+    }
+}
