@@ -43,8 +43,9 @@ void MuxerContext::prepareData(const PlayPeriod& period, bool wait) {
         if (const std::string error = stream ? stream->getError() : ""; !error.empty()) fail(error);
         if (checkMuxStatus()) context->getPacket(period, wait);
     }
-    if (video_.stream()) video_.stream()->setUnlimited(!audio_.ready());
-    if (audio_.stream()) audio_.stream()->setUnlimited(!video_.ready());
+    const bool goesOn = checkMuxStatus();
+    if (video_.stream()) video_.stream()->setUnlimited(goesOn && !audio_.ready());
+    if (audio_.stream()) audio_.stream()->setUnlimited(goesOn && !video_.ready());
 }
 
 bool MuxerContext::muxData() {
