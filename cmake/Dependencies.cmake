@@ -33,6 +33,11 @@ target_compile_definitions(ffmpeg INTERFACE __STDC_CONSTANT_MACROS)  # its heade
 target_link_libraries(ffmpeg INTERFACE ${FFMPEG_STATIC_LDFLAGS})
 target_link_options(ffmpeg INTERFACE -Wl,-Bsymbolic)
 
+recipe_prefix(fftools FFTOOLS_PREFIX)
+add_library(fftool INTERFACE)
+target_include_directories(fftool INTERFACE ${FFTOOLS_PREFIX}/include)
+target_link_libraries(fftool INTERFACE ${FFTOOLS_PREFIX}/lib/libfftool.a ffmpeg)
+
 recipe_prefix(soundtouch SOUNDTOUCH_PREFIX)
 add_library(soundtouch INTERFACE)
 target_include_directories(soundtouch INTERFACE ${SOUNDTOUCH_PREFIX}/include)

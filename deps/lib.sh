@@ -13,7 +13,7 @@ fail() { say "$*"; exit 1; }
 
 recipe_prefix() { # NAME
     local sum
-    sum=$(cd "$deps_dir/$1" && find . -type f ! -name '*.swp' -print0 | LC_ALL=C sort -z |
+    sum=$(cd "$deps_dir/$1" && find -L . -type f ! -name '*.swp' -print0 | LC_ALL=C sort -z |
         xargs -0 sha256sum | sha256sum | cut -c1-12)
     echo "$cache/$1-$sum"
 }

@@ -1,0 +1,156 @@
+/* What the patched lines of the tool call. */
+
+/* exit_program() unwinds the stack. What a function then still owns is named with RELEASE(), which
+ * does nothing on the ordinary ways out: they free it themselves. */
+typedef struct Release {
+    void (*release)(void *owned);
+    void *owned;
+} Release;
+
+static int stopping;
+
+static inline void release_if_stopping(Release *r)
+{
+    if (stopping && r->owned)
+        r->release(r->owned);
+}
+
+#define RELEASE_NAME_(line) release_##line
+#define RELEASE_NAME(line) RELEASE_NAME_(line)
+#define RELEASE(function, pointer)                                                          \
+    __attribute__((cleanup(release_if_stopping))) Release RELEASE_NAME(__LINE__) = {        \
+        (void (*)(void *))function, pointer }
+
+typedef struct Dictionaries {
+    AVDictionary ***array;
+    int count;
+} Dictionaries;
+
+static void free_dictionaries(Dictionaries *dicts)
+{
+    for (int i = 0; i < dicts->count; i++)
+        av_dict_free(&(*dicts->array)[i]);
+    av_freep(dicts->array);
+}
+
+/* A listed input is closed with the others. */
+static void close_unlisted_input(AVFormatContext **input)
+{
+    for (int i = 0; i < nb_input_files; i++)
+        if (input_files[i] && input_files[i]->ctx == *input)
+            return;
+    avformat_close_input(input);
+}
+
+/* What the program frees only after a complete run. */
+static void release_output_stream(OutputStream *ost)
+{
+    if (ost->logfile)
+        fclose(ost->logfile);
+    if (ost->enc_ctx) {
+        av_freep(&ost->enc_ctx->stats_in);
+        av_freep(&ost->enc_ctx->chroma_intra_matrix);
+    }
+    av_freep(&ost->forced_kf_pts);
+    av_freep(&ost->apad);
+    av_freep(&ost->disposition);
+    av_dict_free(&ost->resample_opts);
+}
+
+/* Whether writing one would destroy the other, under whatever name. */
+static int is_same_file(const char *output, const char *input)
+{
+    struct stat out, in;
+
+    av_strstart(output, "file:", &output);
+    av_strstart(input, "file:", &input);
+    if (stat(output, &out) || stat(input, &in) || !S_ISREG(out.st_mode))
+        return !strcmp(output, input);
+    return out.st_dev == in.st_dev && out.st_ino == in.st_ino;
+}
+
+static int open_with_retry(AVIOContext **pb, const char *name, int flags,
+                           const AVIOInterruptCB *interrupt, AVDictionary **options)
+{
+    int ret = avio_open2(pb, name, flags, interrupt, options);
+
+    if (ret < 0) {
+        av_log(NULL, AV_LOG_ERROR, "Could not open file retry later: %s - %s\n", name,
+               av_err2str(ret));
+        ret = avio_open2(pb, name, flags, interrupt, options);
+        if (ret < 0)
+            av_log(NULL, AV_LOG_ERROR, "Could not open file again: %s - %s\n", name,
+                   av_err2str(ret));
+    }
+    return ret;
+}
+
+static void count_used_streams(InputFile *file)
+{
+    if (file->ists_counted)
+        return;
+    file->ists_counted = 1;
+    file->istsEnableCount = 0;
+    for (int i = 0; i < file->nb_streams; i++)
+        file->istsEnableCount += !input_streams[file->ist_index + i]->discard;
+    av_log(file->ctx, AV_LOG_INFO, "ifile->istsEnableCount = %d.\n", file->istsEnableCount);
+}
+
+/* A looped stream that is copied has no decoded frame to tell how long its last packet lasts. */
+static int64_t average_packet_duration(const InputStream *ist)
+{
+    return ist->first_pass_packets < 2 ? 1 : ist->first_pass_span / (ist->first_pass_packets - 1);
+}
+
+/* Music that is trimmed by copying its packets. Nothing else in the file needs to stay in step. */
+static int is_lone_audio(const InputStream *ist, const InputFile *file)
+{
+    return ist->dec_ctx->codec_type == AVMEDIA_TYPE_AUDIO && file->istsEnableCount == 1 && !copy_ts;
+}
+
+/* A restart may leave out what the first pass began with, such as the encoder's padding. Copied music
+ * then goes on right behind its last packet, whatever `first` is. */
+static void close_gap(InputFile *file, const AVPacket *first)
+{
+    const InputStream *ist = input_streams[file->ist_index + first->stream_index];
+    const AVRational time_base = ist->st->time_base;
+
+    if (!is_lone_audio(ist, file) || ist->discard || ist->decoding_needed ||
+        first->pts == AV_NOPTS_VALUE || ist->max_pts < ist->min_pts)
+        return;
+    file->duration = ist->max_pts + average_packet_duration(ist) - first->pts -
+                     av_rescale_q(file->ts_offset, AV_TIME_BASE_Q, time_base);
+    file->time_base = time_base;
+}
+
+/* Whether more than half of the packet lies before the start that was asked for. */
+static int lies_before_start(const InputStream *ist, const InputFile *file)
+{
+    if (file->start_time == AV_NOPTS_VALUE || ist->pts >= 0 || ist->next_pts >= -ist->pts)
+        return 0;
+    av_log(NULL, AV_LOG_INFO, "Drop Audio packet for pts = %s < 0, next_pts=%s\n",
+           av_ts2timestr(ist->pts, &AV_TIME_BASE_Q), av_ts2timestr(ist->next_pts, &AV_TIME_BASE_Q));
+    return 1;
+}
+
+/* Applies -metadata:s rotate=ANGLE, counterclockwise. */
+static void override_rotation(OutputStream *ost)
+{
+    const double angle = ost->rotate_override_value;
+    int32_t *matrix;
+
+    if (!ost->rotate_overridden)
+        return;
+    matrix = (int32_t *)av_stream_new_side_data(ost->st, AV_PKT_DATA_DISPLAYMATRIX,
+                                                9 * sizeof(*matrix));
+    if (matrix)
+        av_display_rotation_set(matrix, angle);
+    if (ost->stream_copy && av_dict_get(ost->st->metadata, "rotate", NULL, 0)) {
+        char text[32];
+        snprintf(text, sizeof(text), "%g", angle < 0 ? angle + 360 : angle);
+        av_dict_set(&ost->st->metadata, "rotate", isnan(angle) ? NULL : text, 0);
+    }
+    if (matrix)
+        av_log(NULL, AV_LOG_INFO, "rotate overridden is %f, displaymatrix=%f\n", angle,
+               av_display_rotation_get(matrix));
+}

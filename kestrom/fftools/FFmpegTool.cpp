@@ -1,0 +1,88 @@
+#include "kestrom/fftools/FFmpegTool.h"
+
+#include <fftool.h>
+
+#include <algorithm>
+#include <cstdarg>
+#include <cstdio>
+#include <mutex>
+#include <vector>
+
+extern "C" {
+#include <libavutil/dict.h>
+#include <libavutil/log.h>
+
+// The linker's names for the ends of the tool's variables.
+extern char __start_fftool_state[];
+extern char __stop_fftool_state[];
+}
+
+namespace {
+
+std::mutex ffmpeg_mutex;
+video_edit_callbacks* s_callbacks;  // Of the run that holds the lock; may be null.
+
+struct CommandLeft {};
+
+// Options and counters stay in the tool's variables after a run. Every run gets them as a new
+// process would.
+void resetToolVariables() {
+    static const std::vector<char> fresh(__start_fftool_state, __stop_fftool_state);
+    std::copy(fresh.begin(), fresh.end(), __start_fftool_state);
+}
+
+}  // namespace
+
+int veNeedAbort() {
+    return s_callbacks && s_callbacks->abort_cb ? s_callbacks->abort_cb(s_callbacks->opaque) : 0;
+}
+
+void report_cmd_event(int level, const char* stage, const char* format, ...) {
+    if (!s_callbacks || !s_callbacks->event_cb || level > AV_LOG_ERROR) return;
+    char text[1024];
+    const int head = snprintf(text, sizeof(text), "%s:", stage);
+    va_list arguments;
+    va_start(arguments, format);
+    vsnprintf(text + head, sizeof(text) - head, format, arguments);
+    va_end(arguments);
+
+    AVDictionary* event = nullptr;
+    av_dict_set(&event, "error", text, 0);
+    s_callbacks->event_cb(s_callbacks->opaque, event);
+    av_dict_free(&event);
+}
+
+void report_cmd_progress(int64_t microseconds) {
+    if (s_callbacks && s_callbacks->progress_cb && microseconds >= 1)
+        s_callbacks->progress_cb(s_callbacks->opaque, microseconds);
+}
+
+void leave_command() {
+    throw CommandLeft();
+}
+
+int video_edit_with_cb(int argc, char** argv, video_edit_callbacks* callbacks) {
+    std::lock_guard lock(ffmpeg_mutex);
+    for (int i = 0; i < argc; ++i) av_log(nullptr, AV_LOG_INFO, "argv[%d] = %s ", i, argv[i]);
+    av_log(nullptr, AV_LOG_INFO, "ffmpeg begin");
+    s_callbacks = callbacks;
+    if (callbacks) callbacks->running = 1;
+
+    std::vector<char*> arguments(argv, argv + argc);
+    arguments.push_back(nullptr);
+    resetToolVariables();
+    try {
+        fftool_run(argc, arguments.data());
+    } catch (const CommandLeft&) {
+    }
+    fftool_clean_up();
+
+    if (callbacks) callbacks->running = 0;
+    s_callbacks = nullptr;
+    av_log(nullptr, AV_LOG_INFO, "ffmpeg end");
+    return 0;
+}
+
+void ffmpeg_set_loglevel(int level) {
+    av_log_set_level(level);
+}
