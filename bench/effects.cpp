@@ -30,7 +30,7 @@ double processorTime() {
 class Bench {
 public:
     Bench() {
-        auto surface = std::make_shared<CustomSurface>("bench");
+        auto surface = std::make_shared<CustomSurface>();
         surface->setContentSize(kWide);
         graphic_.attachSurface(surface);
     }

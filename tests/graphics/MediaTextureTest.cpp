@@ -156,8 +156,8 @@ TEST_F(MediaTextureTest, TurnsClockwiseThenMirrors) {
     const AVFramePtr pattern = makePattern();
     const platform::Image upright = draw(*pattern);
     const auto pixel = [](const platform::Image& image, int x, int y) {
-        return std::to_integer<int>(std::byte(image.rgba[(size_t(image.width) * y + x) * 4])) +
-               256 * image.rgba[(size_t(image.width) * y + x) * 4 + 1];
+        const uint8_t* rgba = &image.rgba[(size_t(image.width) * y + x) * 4];
+        return std::array{rgba[0], rgba[1], rgba[2]};
     };
     for (int turn = 0; turn < 4; ++turn) {
         for (const bool mirrored : {false, true}) {
