@@ -5,11 +5,22 @@
 
 namespace duzevuzuve {
 
+KGLShaderProgram* KGLBasicDrawer::findProgram(KGLGraphic* graphic) {
+    const std::string defines = getShaderDefines();
+    std::shared_ptr<KGLShaderProgram>& program = programs_[defines];
+    if (!program) {
+        ShaderProgramCreateInfo info = getShaderProgramCreateInfo();
+        info.fragmentShader.insert(0, defines);
+        program = graphic->createShaderProgram(info);
+    }
+    return program.get();
+}
+
 void KGLBasicDrawer::draw(const KGLDrawData& data, KGLRenderTarget* target,
                           const KGL::Viewport* viewport, int pipeline) {
     KGLGraphic* graphic = KGLGraphic::getThreadLocalGraphic();
-    if (!program_) program_ = graphic->createShaderProgram(getShaderProgramCreateInfo());
-    if (!program_) {
+    KGLShaderProgram* program = findProgram(graphic);
+    if (!program) {
         av_log(nullptr, AV_LOG_WARNING, "createShaderProgram failed, direct return\n");
         return;
     }
@@ -20,27 +31,32 @@ void KGLBasicDrawer::draw(const KGLDrawData& data, KGLRenderTarget* target,
     if (!mesh) mesh = getVertexBuffer(commands);
 
     const KGL::Extent2D size = target ? target->size : graphic->getSurfaceSize();
-    const KGL::Viewport wholeTarget{0, 0, float(size.width), float(size.height)};
+    const KGL::Viewport place =
+        viewport ? *viewport : KGL::Viewport{0, 0, float(size.width), float(size.height)};
     const int textureCount = int(data.textures.size());
+    const auto sharp = [&](const KGLTexture& texture) {
+        return !smooth && texture.filter == KGL::SamplerFilter::Linear &&
+               texture.size.width == place.width && texture.size.height == place.height;
+    };
 
     graphic->drawInto(target, [&](KGL::CommandBuffer&) {
-        commands->SetViewport(viewport ? *viewport : wholeTarget);
+        commands->SetViewport(place);
         KGLPipeLineState* state =
-            data.renderState ? program_->getPSO(*data.renderState) : program_->getPSO(pipeline);
+            data.renderState ? program->getPSO(*data.renderState) : program->getPSO(pipeline);
         commands->SetPipelineState(*state->pipelineState);
 
         for (int slot = 0; slot < textureCount; ++slot) {
-            commands->SetResource(*data.textures[slot]->texture, slot, KGL::BindFlags::Sampled);
+            const KGLTexture& texture = *data.textures[slot];
+            commands->SetResource(*texture.texture, slot, KGL::BindFlags::Sampled);
+            if (sharp(texture)) graphic->setSampling(texture, slot, KGL::SamplerFilter::Nearest);
         }
-        if (data.callback) {
-            data.callback->bindTextures(commands, program_.get(), textureCount, true);
-        }
+        if (data.callback) data.callback->bindTextures(commands, program, textureCount, true);
 
-        setUniforms(commands, program_.get());
+        setUniforms(commands, program);
         if (data.uniforms) {
-            data.uniforms->setUniformValues(commands, program_.get());
+            data.uniforms->setUniformValues(commands, program);
         } else if (data.callback) {
-            data.callback->setUniforms(commands, program_.get());
+            data.callback->setUniforms(commands, program);
         }
 
         commands->SetVertexBuffer(*mesh->vertexBuffer);
@@ -51,13 +67,18 @@ void KGLBasicDrawer::draw(const KGLDrawData& data, KGLRenderTarget* target,
             commands->Draw(mesh->getVertexCount(), 0);
         }
 
+        // A texture keeps the sampling it was bound with.
+        for (int slot = 0; slot < textureCount; ++slot) {
+            const KGLTexture& texture = *data.textures[slot];
+            if (sharp(texture)) graphic->setSampling(texture, slot, texture.filter);
+        }
         if (textureCount > 0) {
+            commands->ResetResourceSlots(KGL::ResourceType::Sampler, 0, textureCount,
+                                         KGL::BindFlags::Sampled);
             commands->ResetResourceSlots(KGL::ResourceType::Texture, 0, textureCount,
                                          KGL::BindFlags::Sampled);
         }
-        if (data.callback) {
-            data.callback->bindTextures(commands, program_.get(), textureCount, false);
-        }
+        if (data.callback) data.callback->bindTextures(commands, program, textureCount, false);
     });
 }
 
@@ -77,6 +98,14 @@ void KGLBasicDrawer::draw(KGLVertexBuffer* mesh, UniformVariableArray* uniforms,
     KGLDrawData data{.vertexBuffer = mesh, .uniforms = uniforms};
     if (texture) data.textures = {texture};
     draw(data, target, viewport, pipeline);
+}
+
+std::string KGLBasicDrawerWithUniforms::getShaderDefines() const {
+    std::string defines;
+    for (const auto& [name, value] : switches_) {
+        defines += "#define " + std::string(name) + " " + std::to_string(*value) + "\n";
+    }
+    return defines;
 }
 
 }  // namespace duzevuzuve

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <map>
+#include <string>
+#include <utility>
 #include <vector>
 
 #include "kestrom/graphics/KGLDrawCallback.h"
@@ -7,6 +10,8 @@
 #include "kestrom/graphics/UniformVariableArray.h"
 
 namespace duzevuzuve {
+
+class KGLGraphic;
 
 // How a caller wants a painter to meet what is already in the target. Each painter maps it to one
 // of its pipeline states.
@@ -22,7 +27,7 @@ struct KGLDrawData {
     KGLRenderState* renderState = nullptr;  // takes the place of the pipeline index
 };
 
-// Base of every painter: one shader program, built at the first draw, and the draw itself. A
+// Base of every painter: its shader program, built at the first draw, and the draw itself. A
 // painter only describes its program, its mesh and its uniforms, and stays with one graphic.
 class KGLBasicDrawer {
 public:
@@ -31,8 +36,7 @@ public:
     KGLBasicDrawer(const KGLBasicDrawer&) = delete;
     KGLBasicDrawer& operator=(const KGLBasicDrawer&) = delete;
 
-    bool inited() const { return program_ != nullptr; }
-    virtual void destroy() { program_ = nullptr; }
+    virtual void destroy() { programs_.clear(); }
 
     // Draws on the calling thread's graphic and submits at once. A null target is the surface, a
     // null viewport all of the target. pipeline comes from getGsoIndex().
@@ -45,26 +49,42 @@ public:
     void draw(KGLVertexBuffer* mesh, UniformVariableArray* uniforms, KGLTexture* texture,
               KGLRenderTarget* target, const KGL::Viewport* viewport, int pipeline);
 
+    // Clear it where each pixel takes only the texel at its own place: textures of the target's
+    // size then cost half as much.
+    bool smooth = true;
+
     virtual int getGsoIndex(PipelineBlendState blend) const { return 0; }
     virtual KGL::VertexFormat getVertexFormat() const = 0;
 
 protected:
     virtual ShaderProgramCreateInfo getShaderProgramCreateInfo() = 0;
+    // Lines that go before the fragment program. Each text gets a program of its own.
+    virtual std::string getShaderDefines() const { return ""; }
     virtual KGLVertexBuffer* getVertexBuffer(KGL::CommandBuffer* commands) { return nullptr; }
     virtual void setUniforms(KGL::CommandBuffer* commands, KGLShaderProgram* program) {}
 
 private:
-    std::shared_ptr<KGLShaderProgram> program_;
+    KGLShaderProgram* findProgram(KGLGraphic* graphic);
+
+    std::map<std::string, std::shared_ptr<KGLShaderProgram>> programs_;
 };
 
 // A painter whose uniforms are members that its constructor registers by name.
 class KGLBasicDrawerWithUniforms : public KGLBasicDrawer {
 protected:
+    // Registers an integer that picks what the fragment program does. It is compiled in as
+    // "#define name value": asking a uniform for every pixel would cost a third more.
+    void addSwitch(const char* name, const int* value) { switches_.emplace_back(name, value); }
+    std::string getShaderDefines() const override;
+
     void setUniforms(KGL::CommandBuffer* commands, KGLShaderProgram* program) override {
         uniforms_.setUniformValues(commands, program);
     }
 
     UniformVariableArray uniforms_;
+
+private:
+    std::vector<std::pair<const char*, const int*>> switches_;
 };
 
 }  // namespace duzevuzuve

@@ -44,6 +44,7 @@ bool KGLGraphic::attachSurface(std::shared_ptr<KGL::Surface> surface) {
 
 void KGLGraphic::detachSurface() {
     copySource_ = nullptr;
+    samplers_.clear();
     commandBuffer_ = nullptr;
     commandQueue_ = nullptr;
     renderContext_ = nullptr;
@@ -203,8 +204,7 @@ std::shared_ptr<KGLTexture> KGLGraphic::createSolidColorTexture(const Eigen::Vec
     return createSolidColorTexture(int(packed), true);
 }
 
-std::shared_ptr<KGLTexture> KGLGraphic::createTextTexture(const void* rgba, int width,
-                                                          int height) {
+std::shared_ptr<KGLTexture> KGLGraphic::createTextTexture(const void* rgba, int width, int height) {
     return createTexture({uint32_t(width), uint32_t(height)}, KGL::Format::RGBA8UNorm,
                          KGL::SamplerFilter::Linear, KGL::SamplerAddressMode::Clamp,
                          static_cast<const uint8_t*>(rgba), width * height * 4);
@@ -260,6 +260,20 @@ KGL::Color<float, 4> KGLGraphic::captureColor(KGLRenderTarget* target, float x, 
         color = captureColorFromFrameBuffer(target->size.width, target->size.height, x, y);
     });
     return color;
+}
+
+void KGLGraphic::setSampling(const KGLTexture& texture, int slot, KGL::SamplerFilter filter) {
+    const KGL::SamplerAddressMode mode = texture.addressMode;
+    KGLOwned<KGL::Sampler>& sampler = samplers_[{filter, mode}];
+    if (!sampler) {
+        sampler.reset(renderSystem_->CreateSampler({.addressModeU = mode,
+                                                    .addressModeV = mode,
+                                                    .addressModeW = mode,
+                                                    .minFilter = filter,
+                                                    .magFilter = filter,
+                                                    .mipMapping = false}));
+    }
+    commandBuffer_->SetResource(*sampler, slot, KGL::BindFlags::Sampled);
 }
 
 KGL::RenderTarget& KGLGraphic::renderTargetOf(KGLRenderTarget* target) const {

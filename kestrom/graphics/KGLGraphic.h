@@ -1,7 +1,9 @@
 #pragma once
 
 #include <Eigen/Core>
+#include <map>
 #include <memory>
+#include <utility>
 
 #include "kestrom/graphics/KGLFence.h"
 #include "kestrom/graphics/KGLGraphicResources.h"
@@ -82,6 +84,9 @@ public:
         commandQueue_->Submit(*commandBuffer_);
     }
 
+    // How the texture bound to that slot is read from now on.
+    void setSampling(const KGLTexture& texture, int slot, KGL::SamplerFilter filter);
+
     KGL::RenderSystem* getRenderSystem() const { return renderSystem_.get(); }
     KGL::RenderContext* getRenderContext() const { return renderContext_.get(); }
     KGL::CommandBuffer* getCommandBuffer() const { return commandBuffer_.get(); }
@@ -95,6 +100,8 @@ private:
     KGLOwned<KGL::RenderContext> renderContext_;
     KGLOwned<KGL::CommandBuffer> commandBuffer_;
     KGL::CommandQueue* commandQueue_ = nullptr;
+    std::map<std::pair<KGL::SamplerFilter, KGL::SamplerAddressMode>, KGLOwned<KGL::Sampler>>
+        samplers_;
     KGL::Extent2D surfaceSize_;
     std::unique_ptr<KGL::GLFramebuffer> copySource_;
     KGLGraphicResources resources_;

@@ -8,7 +8,7 @@
 namespace duzevuzuve {
 
 MaskShapePainter::MaskShapePainter() {
-    uniforms_.addUniformValue("shape", &shape_);
+    addSwitch("shape", &shape_);
     uniforms_.addUniformValue("center", &center_);
     uniforms_.addUniformValue("size", &size_);
     uniforms_.addUniformValue("inverseRot", &inverseRot_);
@@ -33,7 +33,6 @@ void MaskShapePainter::setMaskShapeAttribute(const MaskShapeAttribute& attribute
 
 std::string MaskShapePainter::getShaderFilterColor() const {
     return R"(
-uniform int shape;
 uniform vec2 center;
 uniform vec2 size;
 uniform mat2 inverseRot;

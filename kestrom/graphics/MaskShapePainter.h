@@ -21,7 +21,7 @@ protected:
     std::string getShaderFilterColor() const override;
 
 private:
-    UniformInt shape_ = 0;
+    int shape_ = 0;
     UniformFloat2 center_;
     UniformFloat2 size_{{0.5f, 0.5f}};
     UniformMatrix2 inverseRot_{Eigen::Matrix2f::Identity()};

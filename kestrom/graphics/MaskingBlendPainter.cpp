@@ -5,7 +5,7 @@ namespace duzevuzuve {
 MaskingBlendPainter::MaskingBlendPainter() {
     uniforms_.addUniformValue("tex", &tex_);
     uniforms_.addUniformValue("mask", &mask_);
-    uniforms_.addUniformValue("hollow_out", &hollow_out);
+    addSwitch("hollow_out", &hollow_out);
 }
 
 ShaderProgramCreateInfo MaskingBlendPainter::getShaderProgramCreateInfo() {
@@ -18,7 +18,6 @@ std::string MaskingBlendPainter::getShaderFilterColor() const {
     return R"(
 uniform sampler2D tex;
 uniform sampler2D mask;
-uniform int hollow_out;
 
 vec4 filterColor(vec2 tuv) {
     vec4 color = texture2D(tex, tuv);

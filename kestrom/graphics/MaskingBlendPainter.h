@@ -13,7 +13,7 @@ public:
         return blend == PipelineBlendState::over ? 1 : 0;
     }
 
-    UniformInt hollow_out = 0;  // 1: where the mask is dark instead
+    int hollow_out = 0;  // 1: where the mask is dark instead
 
 protected:
     ShaderProgramCreateInfo getShaderProgramCreateInfo() override;

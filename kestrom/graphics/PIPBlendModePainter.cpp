@@ -17,9 +17,9 @@ constexpr char kFramebufferFetch[] = R"(
 
 PIPBlendModePainter::PIPBlendModePainter() {
     uniforms_.addUniformValue("tex", &tex_);
-    uniforms_.addUniformValue("blendType", &blendType);
+    addSwitch("blendType", &blendType);
     uniforms_.addUniformValue("alpha", &alpha);
-    uniforms_.addUniformValue("texPremultied", &texPremultied);
+    addSwitch("texPremultied", &texPremultied);
 }
 
 void PIPBlendModePainter::resetUniforms() {
@@ -41,9 +41,7 @@ std::string PIPBlendModePainter::getShaderFilterColor() const {
     // transparent, most modes let the overlay through.
     return R"(
 uniform sampler2D tex;
-uniform int blendType;
 uniform float alpha;
-uniform int texPremultied;
 
 vec3 hardLight(vec3 o, vec3 b, float ba, vec3 chooser, float middle) {
     vec3 dark = 2.0 * o * b;

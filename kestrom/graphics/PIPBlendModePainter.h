@@ -14,9 +14,9 @@ public:
 
     // 0 normal, 1 multiply, 2 soft light, 3 overlay, 4 hard light, 5 screen, 6 darken, 7 lighten,
     // 8 colour dodge, 9 colour burn, 10 linear burn.
-    UniformInt blendType = 0;
+    int blendType = 0;
     UniformFloat alpha = 1.f;
-    UniformInt texPremultied = 0;  // 1: the texture's colours are multiplied by alpha
+    int texPremultied = 0;  // 1: the texture's colours are multiplied by alpha
 
 protected:
     ShaderProgramCreateInfo getShaderProgramCreateInfo() override;

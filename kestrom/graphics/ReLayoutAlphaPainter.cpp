@@ -4,15 +4,13 @@ namespace duzevuzuve {
 
 ReLayoutAlphaPainter::ReLayoutAlphaPainter() {
     uniforms_.addUniformValue("tex", &tex_);
-    uniforms_.addUniformValue("leftright", &leftright_);
-    uniforms_.addUniformValue("premultied", &premultied_);
+    addSwitch("leftright", &leftright_);
+    addSwitch("premultied", &premultied_);
 }
 
 std::string ReLayoutAlphaPainter::getShaderFilterColor() const {
     return R"(
 uniform sampler2D tex;
-uniform int leftright;
-uniform int premultied;
 
 vec4 filterColor(vec2 tuv) {
     vec2 part = leftright == 1 ? vec2(0.5, 1.0) : vec2(1.0, 0.5);

@@ -25,8 +25,8 @@ protected:
 
 private:
     UniformSampler tex_ = 0;
-    UniformInt leftright_ = 0;
-    UniformInt premultied_ = 0;
+    int leftright_ = 0;
+    int premultied_ = 0;
 };
 
 }  // namespace duzevuzuve

@@ -6,11 +6,11 @@ namespace duzevuzuve {
 
 StandardPainter::StandardPainter() {
     uniforms_.addUniformValue("tex", &tex_);
-    uniforms_.addUniformValue("bgr", &bgr);
-    uniforms_.addUniformValue("texPremultied", &texPremultied);
+    addSwitch("bgr", &bgr);
+    addSwitch("texPremultied", &texPremultied);
     uniforms_.addUniformValue("alpha", &alpha);
     uniforms_.addUniformValue("edge", &edge_);
-    uniforms_.addUniformValue("edgeEnable", &edgeEnable_);
+    addSwitch("edgeEnable", &edgeEnable_);
 }
 
 float StandardPainter::calcEdge(const Eigen::Matrix4f& mvp, KGL::Extent2D target) {
@@ -24,6 +24,7 @@ void StandardPainter::resetUniforms() {
     bgr = 0;
     texPremultied = 0;
     alpha = 1.f;
+    smooth = true;
     setEdge(false, 0.005f);
 }
 
@@ -39,11 +40,8 @@ ShaderProgramCreateInfo StandardPainter::getShaderProgramCreateInfo() {
 std::string StandardPainter::getShaderFilterColor() const {
     return R"(
 uniform sampler2D tex;
-uniform int bgr;
-uniform int texPremultied;
 uniform float alpha;
 uniform float edge;
-uniform int edgeEnable;
 
 vec4 filterColor(vec2 tuv) {
     vec4 color = texture2D(tex, tuv);

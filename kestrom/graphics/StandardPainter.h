@@ -20,8 +20,8 @@ public:
     void resetUniforms() override;
     int getGsoIndex(PipelineBlendState blend) const override { return int(blend); }
 
-    UniformInt bgr = 0;            // 1: red and blue lie swapped in the texture
-    UniformInt texPremultied = 0;  // 1: the texture's colours are multiplied by alpha
+    int bgr = 0;            // 1: red and blue lie swapped in the texture
+    int texPremultied = 0;  // 1: the texture's colours are multiplied by alpha
     UniformFloat alpha = 1.f;
 
 protected:
@@ -31,7 +31,7 @@ protected:
 
 private:
     UniformSampler tex_ = 0;
-    UniformInt edgeEnable_ = 0;
+    int edgeEnable_ = 0;
     UniformFloat edge_ = 0.005f;
 };
 

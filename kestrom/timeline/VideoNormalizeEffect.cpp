@@ -133,6 +133,7 @@ MediaRenderState VideoNormalizeEffect::doRender(VideoCommRenderEnv& env,
         painter->setMVP(&transformer->getMatrix());
         painter->alpha = alpha;
         painter->texPremultied = picture->premultiplied;
+        painter->smooth = !transformer->getMatrix().isIdentity();
         // The edges of a covering clip lie on the canvas's own: smoothed, they would darken it.
         painter->setEdge(!covering,
                          StandardPainter::calcEdge(transformer->getMatrix(), target->size));

@@ -25,6 +25,7 @@ void drawUnchanged(Graphic& graphic, KGLTexture* picture, KGLRenderTarget* targe
     auto* painter = graphic.getStandardPainter();
     painter->resetUniforms();
     painter->texPremultied = picture->premultiplied;
+    painter->smooth = false;
     painter->draw(graphic.getStandardVertexBuffer(), picture, target, nullptr,
                   painter->getGsoIndex(PipelineBlendState::over));
 }

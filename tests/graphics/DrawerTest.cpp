@@ -99,7 +99,6 @@ TEST_F(DrawerTest, BrokenShaderSkipsTheDraw) {
     auto target = gpu()->createRenderTarget({8, 8});
     gpu()->clearRenderTargetColor(target.get(), {1, 0, 0, 1});
     broken.draw(graphic.getStandardVertexBuffer(), nullptr, target.get(), nullptr, 0);
-    EXPECT_FALSE(broken.inited());
     EXPECT_EQ(redOf(target.get()), 255);
 }
 
@@ -150,4 +149,21 @@ TEST_F(DrawerTest, CopiesAPictureAsItIs) {
         EXPECT_EQ(std::lround(color.g * 255), 120);
         EXPECT_EQ(color.a, 0);
     }
+}
+
+TEST_F(DrawerTest, UnsmoothedDrawsLeaveTheTextureSmooth) {
+    auto stripes = texture({8, 8}, [](int x, int) {
+        return std::array<uint8_t, 4>{uint8_t(x % 2 * 200), 0, 0, 255};
+    });
+    StandardPainter* painter = graphic.getStandardPainter();
+    painter->resetUniforms();
+    painter->smooth = false;
+    const auto same = gpu()->createRenderTarget({8, 8});
+    painter->draw(graphic.getStandardVertexBuffer(), stripes.get(), same.get(), nullptr, 0);
+    EXPECT_EQ(redOf(same.get()), 0);
+
+    // Half the size: each pixel lies between two stripes.
+    const auto half = gpu()->createRenderTarget({4, 4});
+    painter->draw(graphic.getStandardVertexBuffer(), stripes.get(), half.get(), nullptr, 0);
+    EXPECT_NEAR(redOf(half.get()), 100, 1);
 }
