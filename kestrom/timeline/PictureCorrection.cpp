@@ -109,6 +109,7 @@ void main() {
         uniforms_.addUniformValue("tex", &corrected_);
         uniforms_.addUniformValue("original", &original_);
         uniforms_.addUniformValue("filterProportion", &filterProportion);
+        smooth = false;
     }
 
     UniformFloat filterProportion = 1.f;
@@ -132,6 +133,7 @@ void PictureCorrection::render(Graphic* graphic, FullFramePainter* colors, const
     KGLRenderTarget* corrected = splits ? scratch(graphic, 0, input->size) : target;
     KGLTexture* picture = input;
     if (colors) {
+        colors->smooth = false;
         picture = draw(*colors, {input}, sharpens ? scratch(graphic, 1, input->size) : corrected);
     }
     if (sharpens) {
