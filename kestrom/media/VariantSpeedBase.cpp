@@ -31,19 +31,22 @@ void VariantSpeedBase::seekToRawPtsUs(int64_t raw) {
 }
 
 void VariantSpeedBase::putSamples(const AVFrame* frame) {
-    if (!frame) {
+    if (frame)
+        putSamples(frame->data[0], frame->nb_samples);
+    else
         onEOF();
-        return;
-    }
-    for (int offset = 0; offset < frame->nb_samples;) {
+}
+
+void VariantSpeedBase::putSamples(const uint8_t* data, int count) {
+    for (int offset = 0; offset < count;) {
         const int64_t position = samplesIn(rawStart_) + samplesPut_;
         const int index = findSpeed(position);
         if (index != current_) enter(index);
-        const int count = static_cast<int>(
-            std::min<int64_t>(speedMap_[index].end - position, frame->nb_samples - offset));
-        onPutSamples(frame->data[0], offset, count);
-        samplesPut_ += count;
-        offset += count;
+        const int run = static_cast<int>(
+            std::min<int64_t>(speedMap_[index].end - position, count - offset));
+        onPutSamples(data, offset, run);
+        samplesPut_ += run;
+        offset += run;
     }
 }
 

@@ -25,6 +25,7 @@ public:
     void seekToRawPtsUs(int64_t raw);
 
     void putSamples(const AVFrame* frame);  // null at the end of the input
+    void putSamples(const uint8_t* data, int count);
     int receiveSamples(AVFrame* frame);     // returns the count, 0 when there are none for now
     int64_t receiveRealPtsUs() const;       // of the next sample to be received
     void clear() { onClear(); }
