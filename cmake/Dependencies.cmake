@@ -53,6 +53,7 @@ package_target(gles egl glesv2)
 package_target(eigen eigen3)
 package_target(images libturbojpeg libpng libwebp libwebpdemux libheif)
 package_target(sdl sdl2)
+package_target(openal openal)
 
 add_library(yuv INTERFACE)
 target_link_libraries(yuv INTERFACE -lyuv)

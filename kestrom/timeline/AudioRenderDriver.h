@@ -7,11 +7,11 @@
 #include "kestrom/core/ExportSetting.h"
 #include "kestrom/core/StreamingStates.h"
 #include "kestrom/core/multi_inherit_enable_shared_from_this.h"
-#include "kestrom/timeline/MuxerStream.h"
+#include "kestrom/timeline/AudioEncodeDevice.h"
+#include "kestrom/timeline/AudioPlayDevice.h"
 
 namespace duzevuzuve {
 
-class AudioSourceMixer;
 class Timeline;
 
 // The audio half of a timeline context: it runs either the play device, which drives the clock, or
@@ -40,10 +40,14 @@ public:
     void stopAudioRender();
 
 private:
-    std::shared_ptr<Timeline> timeline_;
-    std::shared_ptr<ClockWrapper> clock_;
-    std::shared_ptr<EventReporter> reporter_;
-    std::shared_ptr<StreamingStates> states_;
+    const std::shared_ptr<Timeline> timeline_;
+    const std::shared_ptr<ClockWrapper> clock_;
+    const std::shared_ptr<EventReporter> reporter_;
+    const std::shared_ptr<StreamingStates> states_;
+
+    // The control thread's; at most one of them. Releasing a device waits for its thread.
+    std::unique_ptr<AudioPlayDevice> playDevice_;
+    std::unique_ptr<AudioEncodeDevice> encodeDevice_;
 };
 
 }  // namespace duzevuzuve

@@ -1,24 +1,68 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
+#include <vector>
 
 #include "kestrom/core/PlayPeriod.h"
+#include "kestrom/media/FFmpegStreamFilter.h"
 #include "kestrom/timeline/AudioTrackMixer.h"
 
 namespace duzevuzuve {
 
+// How the sum of all tracks is kept from clipping.
+enum class AGCType { kLimiter = 1, kLoudness = 2 };
+
 // Mixes the tracks of a timeline, block by block. Audio thread only.
 class AudioSourceMixer {
 public:
-    // The mixer of one track, made on first use, and handed back when the track was rendered.
+    // Sources and tracks are mixed in the first format; finished blocks have the second one.
+    AudioSourceMixer(const AVSampleAttributes& mixFormat, const AVSampleAttributes& outputFormat);
+
+    void setAudioStep(int samples, AGCType type);
+    // Forgets everything under way and goes on at the start of the period.
+    void reset(const PlayPeriod& period);
+
+    // A cycle: the timeline renders the sound at the input point, track by track. The mixer of a
+    // track is made on first use, and handed back when the track was rendered.
+    const PlayPoint& getInputPoint() const { return inputPoint_; }
     std::shared_ptr<AudioTrackMixer> getAudioTrack(uint32_t id);
     void submitToMixer(std::shared_ptr<AudioTrackMixer> track);
     // No more sound comes; what is under way is still mixed.
     void setEofInput();
 
+    // Ends the cycle. kMixed: a block is ready, and `out` is the time behind it. kEnd: `out` is the
+    // end of the sound. Otherwise the same input point is to be rendered again.
+    MixerStatus mixSources(PlayPoint& out);
+    AVFrame* getMixedFrame() const { return mixed_.get(); }
+    AVFrame* getSilence() const { return outputSilence_.get(); }  // a block in the output format
+
+    const AVSampleAttributes& getMixFormat() const { return mixFormat_; }
     int64_t getOneMixDuration() const;  // us of one block
-    const AVSampleAttributes& getMixFormat() const;
+
+private:
+    MixerStatus mixTracks();
+    MixerStatus receive(PlayPoint& out);
+    void resetTracks();
+    void advance(PlayPoint& point);
+
+    const AVSampleAttributes mixFormat_;
+    const AVSampleAttributes outputFormat_;
+    int samples_ = 1000;  // of a block
+
+    std::map<uint32_t, std::shared_ptr<AudioTrackMixer>> tracks_;
+    std::vector<std::shared_ptr<AudioTrackMixer>> submitted_;
+    PlayPoint inputPoint_;   // of the next block to mix
+    PlayPoint outputPoint_;  // of the next finished block
+    bool inputEnded_ = false;
+    bool outputEnded_ = false;
+
+    FFmpegAudioMixer mixer_;
+    std::unique_ptr<FFmpegStreamFilter> postFilter_;  // keeps the level and converts
+    AVFramePtr mixSilence_;
+    AVFramePtr outputSilence_;
+    AVFramePtr mixed_ = newAVFrame();
 };
 
 }  // namespace duzevuzuve

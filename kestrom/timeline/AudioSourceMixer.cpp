@@ -1,0 +1,119 @@
+#include "kestrom/timeline/AudioSourceMixer.h"
+
+#include <algorithm>
+
+#include "kestrom/core/Assert.h"
+
+namespace duzevuzuve {
+
+AudioSourceMixer::AudioSourceMixer(const AVSampleAttributes& mixFormat,
+                                   const AVSampleAttributes& outputFormat)
+    : mixFormat_(mixFormat),
+      outputFormat_(outputFormat),
+      mixer_(mixFormat.getAudioFormatString()) {
+    setAudioStep(samples_, AGCType::kLimiter);
+}
+
+void AudioSourceMixer::setAudioStep(int samples, AGCType type) {
+    samples_ = samples;
+    const std::string gain =
+        type == AGCType::kLoudness ? "loudnorm=I=-14:tp=-2," : "alimiter=attack=5,";
+    postFilter_ =
+        std::make_unique<FFmpegStreamFilter>(gain + outputFormat_.getAudioFormatString(), false);
+    postFilter_->setOutputFrameSize(unsigned(samples));
+    mixSilence_ = createSilence(mixFormat_, samples);
+    outputSilence_ = createSilence(outputFormat_, samples);
+}
+
+int64_t AudioSourceMixer::getOneMixDuration() const {
+    return int64_t(samples_) * 1000000 / mixFormat_.sampleRate;
+}
+
+void AudioSourceMixer::reset(const PlayPeriod& period) {
+    inputPoint_.startNewPlayPoint(period);
+    outputPoint_.startNewPlayPoint(period);
+    mixer_.close();
+    postFilter_->close();
+    tracks_.clear();
+    submitted_.clear();
+    inputEnded_ = outputEnded_ = false;
+}
+
+std::shared_ptr<AudioTrackMixer> AudioSourceMixer::getAudioTrack(uint32_t id) {
+    auto& track = tracks_[id];
+    if (!track) track = std::make_shared<AudioTrackMixer>(mixFormat_, samples_);
+    track->beginCycle();
+    return track;
+}
+
+void AudioSourceMixer::submitToMixer(std::shared_ptr<AudioTrackMixer> track) {
+    if (std::find(submitted_.begin(), submitted_.end(), track) == submitted_.end())
+        submitted_.push_back(std::move(track));
+}
+
+void AudioSourceMixer::setEofInput() {
+    if (inputEnded_) return;
+    inputEnded_ = true;
+    postFilter_->push(nullptr);
+    av_log(nullptr, AV_LOG_INFO, "AudioSourceMixer setEofInput\n");
+}
+
+MixerStatus AudioSourceMixer::mixSources(PlayPoint& out) {
+    if (!inputEnded_) {
+        const MixerStatus status = mixTracks();
+        if (status != MixerStatus::kMixed) return status;
+        mixed_->pts = inputPoint_.offset;
+        advance(inputPoint_);
+        postFilter_->push(mixed_.get());
+    }
+    resetTracks();
+    return receive(out);
+}
+
+MixerStatus AudioSourceMixer::mixTracks() {
+    MixerStatus worst = MixerStatus::kMixed;
+    std::vector<AVFrame*> frames;
+    // A track that isn't ready is submitted again in the next cycle; the others keep their blocks.
+    std::erase_if(submitted_, [&](const auto& track) {
+        const MixerStatus status = track->mixSources();
+        if (status == MixerStatus::kMixed) frames.push_back(track->getMixedFrame());
+        if (!track->wantsInput()) return false;
+        worst = std::max(worst, status);
+        return true;
+    });
+    if (worst != MixerStatus::kMixed) return worst;
+
+    if (frames.empty()) frames.push_back(mixSilence_.get());
+    mixFrames(mixer_, mixFormat_, frames, mixSilence_.get(), mixed_.get());
+    KESTROM_ASSERT(mixed_->nb_samples == samples_);
+    return MixerStatus::kMixed;
+}
+
+MixerStatus AudioSourceMixer::receive(PlayPoint& out) {
+    av_frame_unref(mixed_.get());
+    const int result = outputEnded_ ? AVERROR_EOF : postFilter_->recv(mixed_.get());
+    if (result == AVERROR(EAGAIN)) return MixerStatus::kNotReady;
+    if (result < 0) {
+        KESTROM_ASSERT(inputEnded_);
+        outputEnded_ = true;
+        out = outputPoint_ = inputPoint_;
+        return MixerStatus::kEnd;
+    }
+    mixed_->pts = outputPoint_.offset;
+    advance(outputPoint_);
+    out = outputPoint_;
+    return MixerStatus::kMixed;
+}
+
+void AudioSourceMixer::resetTracks() {
+    for (const auto& track : submitted_) track->resetMixingSources();
+    submitted_.clear();
+}
+
+// Times follow from the count of samples, so that they never drift.
+void AudioSourceMixer::advance(PlayPoint& point) {
+    point.samplePos += mixed_->nb_samples;
+    point.offset = point.samplePos * 1000000 / mixFormat_.sampleRate;
+}
+
+}  // namespace duzevuzuve

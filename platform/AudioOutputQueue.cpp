@@ -1,0 +1,136 @@
+#include "platform/AudioOutputQueue.h"
+
+#include <SDL2/SDL.h>
+
+#include <algorithm>
+#include <atomic>
+#include <chrono>
+#include <cstring>
+#include <thread>
+
+namespace platform {
+namespace {
+
+constexpr int kPeriodFrames = 512;
+
+AudioOutputQueue::Listener& listener() {
+    static AudioOutputQueue::Listener current;
+    return current;
+}
+
+}  // namespace
+
+class AudioOutputQueue::Output {
+public:
+    virtual ~Output() = default;
+};
+
+class AudioOutputQueue::SoundDevice : public Output {
+public:
+    SoundDevice(AudioOutputQueue& queue, int sampleRate, int channels) {
+        if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return;
+        initialised_ = true;
+        SDL_AudioSpec wanted{};
+        wanted.freq = sampleRate;
+        wanted.format = AUDIO_S16SYS;
+        wanted.channels = uint8_t(channels);
+        wanted.samples = kPeriodFrames;
+        wanted.userdata = &queue;
+        wanted.callback = [](void* user, uint8_t* out, int bytes) {
+            static_cast<AudioOutputQueue*>(user)->play(out, bytes);
+        };
+        device_ = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
+        if (device_) SDL_PauseAudioDevice(device_, 0);
+    }
+    ~SoundDevice() override {
+        if (device_) SDL_CloseAudioDevice(device_);
+        if (initialised_) SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    }
+    bool works() const { return device_ != 0; }
+
+private:
+    bool initialised_ = false;
+    SDL_AudioDeviceID device_ = 0;
+};
+
+class AudioOutputQueue::Pacer : public Output {
+public:
+    Pacer(AudioOutputQueue& queue, int sampleRate)
+        : thread_([this, &queue, sampleRate] {
+              std::vector<uint8_t> heard(size_t(kPeriodFrames) * queue.frameBytes_);
+              const auto start = std::chrono::steady_clock::now();
+              for (int64_t frames = 0; !ended_; frames += kPeriodFrames) {
+                  queue.play(heard.data(), int(heard.size()));
+                  std::this_thread::sleep_until(
+                      start + std::chrono::microseconds(frames * 1000000 / sampleRate));
+              }
+          }) {}
+    ~Pacer() override {
+        ended_ = true;
+        thread_.join();
+    }
+
+private:
+    std::atomic<bool> ended_ = false;
+    std::thread thread_;
+};
+
+AudioOutputQueue::AudioOutputQueue(int sampleRate, int channels, Returned returned)
+    : returned_(std::move(returned)), frameBytes_(channels * int(sizeof(int16_t))) {
+    auto device = std::make_unique<SoundDevice>(*this, sampleRate, channels);
+    if (device->works())
+        output_ = std::move(device);
+    else
+        output_ = std::make_unique<Pacer>(*this, sampleRate);
+}
+
+AudioOutputQueue::~AudioOutputQueue() = default;
+
+void AudioOutputQueue::enqueue(AudioBuffer* buffer) {
+    std::lock_guard lock(mutex_);
+    waiting_.push_back(buffer);
+}
+
+void AudioOutputQueue::setRunning(bool running) {
+    std::lock_guard lock(mutex_);
+    running_ = running;
+}
+
+void AudioOutputQueue::reset() {
+    std::deque<AudioBuffer*> dropped;
+    {
+        std::lock_guard lock(mutex_);
+        dropped.swap(waiting_);
+        position_ = 0;
+    }
+    for (AudioBuffer* buffer : dropped) returned_(buffer);
+}
+
+// The output's thread asks for what is to be heard next; where nothing waits, silence.
+void AudioOutputQueue::play(uint8_t* out, int bytes) {
+    std::vector<AudioBuffer*> played;
+    int filled = 0;
+    {
+        std::lock_guard lock(mutex_);
+        while (running_ && filled < bytes && !waiting_.empty()) {
+            AudioBuffer* const buffer = waiting_.front();
+            const int count = int(std::min<size_t>(buffer->data.size() - position_, bytes - filled));
+            std::memcpy(out + filled, buffer->data.data() + position_, size_t(count));
+            filled += count;
+            position_ += size_t(count);
+            if (position_ < buffer->data.size()) break;
+            played.push_back(buffer);
+            waiting_.pop_front();
+            position_ = 0;
+        }
+    }
+    std::memset(out + filled, 0, size_t(bytes - filled));
+    if (listener()) listener()(reinterpret_cast<const int16_t*>(out), bytes / frameBytes_);
+    for (AudioBuffer* buffer : played) returned_(buffer);
+}
+
+void AudioOutputQueue::setListener(Listener current) {
+    listener() = std::move(current);
+}
+
+}  // namespace platform

@@ -1,0 +1,125 @@
+#include "kestrom/timeline/AudioSourceMixer.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+using namespace duzevuzuve;
+
+namespace {
+
+constexpr int kRate = 44100;
+constexpr int kBlock = 1000;
+const AVSampleAttributes kFormat(AV_SAMPLE_FMT_FLT, kRate, 2);
+
+// Stands in for a timeline: renders tones into the mixer, cycle by cycle.
+class Mix {
+public:
+    Mix() { mixer.reset({0, 0}); }
+
+    void source(uint32_t track, uint32_t id, double hertz,
+                MediaRenderStatus status = MediaRenderStatus::kRendered) {
+        auto tracks = mixer.getAudioTrack(track);
+        if (tracks->wantsInput()) {
+            auto target = tracks->getAudioSource(id);
+            if (target->needUpdate()) fill(*target, hertz);
+            if (target->status != MediaRenderStatus::kRendered || status != target->status)
+                target->status = status;
+            tracks->submitToMixer(target);
+        }
+        mixer.submitToMixer(tracks);
+    }
+
+    MixerStatus finish() {
+        const MixerStatus status = mixer.mixSources(out);
+        if (status == MixerStatus::kMixed) {
+            const auto* data = reinterpret_cast<const float*>(mixer.getMixedFrame()->data[0]);
+            sound.insert(sound.end(), data, data + mixer.getMixedFrame()->nb_samples * 2);
+        }
+        return status;
+    }
+
+    // The level of one tone in the left channel, skipping the first blocks.
+    double level(double hertz) const {
+        double re = 0, im = 0;
+        int count = 0;
+        for (size_t i = 4 * kBlock * 2; i < sound.size(); i += 2, ++count) {
+            const double angle = 2 * std::numbers::pi * hertz * count / kRate;
+            re += sound[i] * std::cos(angle);
+            im += sound[i] * std::sin(angle);
+        }
+        return 2 * std::hypot(re, im) / count;
+    }
+
+    AudioSourceMixer mixer{kFormat, kFormat};
+    PlayPoint out;
+    std::vector<float> sound;
+
+private:
+    void fill(SourceAudioRenderTarget& target, double hertz) const {
+        auto* data = reinterpret_cast<float*>(target.getFrameData());
+        const int64_t start = mixer.getInputPoint().samplePos;
+        for (int i = 0; i < kBlock * 2; ++i)
+            data[i] = float(0.1 * std::sin(2 * std::numbers::pi * hertz * double(start + i / 2) / kRate));
+        target.status = MediaRenderStatus::kRendered;
+    }
+};
+
+}  // namespace
+
+TEST(AudioSourceMixer, SumsSourcesAndTracksAtUnitGain) {
+    Mix mix;
+    for (int block = 0; block < 90; ++block) {
+        mix.source(1, 11, 441);
+        if (block > 40) mix.source(1, 12, 882);  // two sources on one track
+        mix.source(2, 21, 1323);
+        mix.finish();
+    }
+    EXPECT_NEAR(mix.level(441), 0.1, 0.005);
+    EXPECT_NEAR(mix.level(1323), 0.1, 0.005);
+    EXPECT_NEAR(mix.level(882), 0.1 * 49 / 86, 0.01);
+    EXPECT_LT(mix.level(2000), 0.005);
+    EXPECT_EQ(mix.out.offset, mix.out.samplePos * 1000000 / kRate);
+}
+
+TEST(AudioSourceMixer, WaitsForALateSourceAndGoesOnWithoutADeletedOne) {
+    Mix mix;
+    mix.source(1, 11, 441);
+    mix.source(2, 21, 882, MediaRenderStatus::kNotReady);
+    EXPECT_EQ(mix.finish(), MixerStatus::kNotReady);
+    EXPECT_EQ(mix.mixer.getInputPoint().samplePos, 0);
+
+    // The late clip is gone: its track is rendered without any source.
+    mix.source(1, 11, 441);
+    mix.mixer.submitToMixer(mix.mixer.getAudioTrack(2));
+    mix.finish();
+    EXPECT_EQ(mix.mixer.getInputPoint().samplePos, kBlock);
+
+    mix.source(1, 11, 441, MediaRenderStatus::kFailed);
+    EXPECT_EQ(mix.finish(), MixerStatus::kOutOfStep);
+    EXPECT_EQ(mix.mixer.getInputPoint().samplePos, kBlock);
+}
+
+TEST(AudioSourceMixer, DrainsTheLimiterAtTheEndAndStartsOverAfterASeek) {
+    Mix mix;
+    for (int block = 0; block < 10; ++block) {
+        mix.source(1, 11, 441);
+        mix.finish();
+    }
+    mix.mixer.setEofInput();
+    int status = 0, cycles = 0;
+    while ((status = int(mix.finish())) != int(MixerStatus::kEnd) && ++cycles < 20) {
+    }
+    EXPECT_EQ(status, int(MixerStatus::kEnd));
+    EXPECT_EQ(mix.out.samplePos, 10 * kBlock);
+    EXPECT_EQ(mix.finish(), MixerStatus::kEnd);
+
+    mix.mixer.reset({1, 5000000});
+    for (int block = 0; block < 3; ++block) {
+        mix.source(1, 11, 441);
+        mix.finish();
+    }
+    EXPECT_EQ(mix.out.period.serial, 1);
+    EXPECT_GT(mix.out.getPtsUs(), 5000000);
+}
