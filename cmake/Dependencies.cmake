@@ -10,6 +10,9 @@ function(recipe_prefix name result)
     message(FATAL_ERROR "${name} isn't built yet: run deps/setup")
   endif()
   set(${result} ${prefix} PARENT_SCOPE)
+  # Headers are included through the build folder: the same path whatever the recipe's content, so
+  # that a changed recipe doesn't compile everything anew.
+  file(CREATE_LINK ${prefix} ${CMAKE_BINARY_DIR}/${name} SYMBOLIC)
   file(GLOB_RECURSE recipe CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/deps/${name}/*)
   set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${recipe})
 endfunction()
@@ -24,11 +27,12 @@ endfunction()
 # its hand-written assembly into a shared library.
 recipe_prefix(ffmpeg FFMPEG_HOME)  # pkg_check_modules sets FFMPEG_PREFIX itself
 set(ENV{PKG_CONFIG_PATH} ${FFMPEG_HOME}/lib/pkgconfig)
+unset(__pkg_config_checked_FFMPEG CACHE)  # a changed recipe lies elsewhere
 pkg_check_modules(FFMPEG REQUIRED libavfilter libavformat libavcodec libswscale libswresample
                   libavutil)
 set(ENV{PKG_CONFIG_PATH})
 add_library(ffmpeg INTERFACE)
-target_include_directories(ffmpeg BEFORE INTERFACE ${FFMPEG_HOME}/include)
+target_include_directories(ffmpeg BEFORE INTERFACE ${CMAKE_BINARY_DIR}/ffmpeg/include)
 target_compile_definitions(ffmpeg INTERFACE __STDC_CONSTANT_MACROS)  # its headers ask for it
 target_link_libraries(ffmpeg INTERFACE ${FFMPEG_STATIC_LDFLAGS})
 target_link_options(ffmpeg INTERFACE -Wl,-Bsymbolic)
@@ -40,13 +44,13 @@ target_link_libraries(fftool INTERFACE ${FFTOOLS_PREFIX}/lib/libfftool.a ffmpeg)
 
 recipe_prefix(soundtouch SOUNDTOUCH_PREFIX)
 add_library(soundtouch INTERFACE)
-target_include_directories(soundtouch INTERFACE ${SOUNDTOUCH_PREFIX}/include)
+target_include_directories(soundtouch INTERFACE ${CMAKE_BINARY_DIR}/soundtouch/include)
 target_compile_definitions(soundtouch INTERFACE SOUNDTOUCH_INTEGER_SAMPLES=1)
 target_link_libraries(soundtouch INTERFACE ${SOUNDTOUCH_PREFIX}/lib/libSoundTouch.a)
 
 recipe_prefix(bqresampler BQRESAMPLER_PREFIX)
 add_library(bqresampler INTERFACE)
-target_include_directories(bqresampler INTERFACE ${BQRESAMPLER_PREFIX}/include)
+target_include_directories(bqresampler INTERFACE ${CMAKE_BINARY_DIR}/bqresampler/include)
 target_link_libraries(bqresampler INTERFACE ${BQRESAMPLER_PREFIX}/lib/libbqresampler.a)
 
 package_target(gles egl glesv2)

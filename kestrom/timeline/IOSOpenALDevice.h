@@ -5,8 +5,8 @@
 
 #include "kestrom/timeline/AudioOutputDevice.h"
 
-struct ALCcontext;
-struct ALCdevice;
+struct ALCcontext_struct;
+struct ALCdevice_struct;
 
 namespace duzevuzuve {
 
@@ -27,8 +27,8 @@ public:
 private:
     unsigned takeBuffer();
 
-    ALCdevice* device_ = nullptr;
-    ALCcontext* context_ = nullptr;
+    ALCdevice_struct* device_ = nullptr;
+    ALCcontext_struct* context_ = nullptr;
     unsigned source_ = 0;
     std::vector<unsigned> buffers_;
     int largestWrite_ = 0;  // bytes, since it was opened or paused

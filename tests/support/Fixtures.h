@@ -3,7 +3,7 @@
 #include <string>
 
 // The path of a piece of test media; tests/support/make-fixtures says what there is.
-inline std::string fixture(const std::string& name) { return std::string(FIXTURES "/") + name; }
+std::string fixture(const std::string& name);
 
 // The path of a program of the FFmpeg that the engine is built with: "ffmpeg" or "ffprobe".
-inline std::string tool(const std::string& name) { return std::string(FFMPEG_TOOLS "/") + name; }
+std::string tool(const std::string& name);
