@@ -71,9 +71,12 @@ bool AVStreamDemuxer::selectStreams() {
     };
     video_ = best(AVMEDIA_TYPE_VIDEO);
     audio_ = best(AVMEDIA_TYPE_AUDIO);
-    const bool complete = video_ && audio_ && audio_->codecpar->sample_rate > 0;
+    // Most containers list all streams at the start; in the others a missing one may yet turn up.
+    const bool listed = !(context_->ctx_flags & AVFMTCTX_NOHEADER);
+    const bool complete = (listed || (video_ && audio_)) &&
+                          !(audio_ && audio_->codecpar->sample_rate <= 0);
     if (audio_) av_log(nullptr, AV_LOG_INFO, "%s: find audio stream\n", sourcePath_.c_str());
-    if (!video_) return false;
+    if (!video_) return complete;
 
     av_log(nullptr, AV_LOG_INFO, "%s: find video stream\n", sourcePath_.c_str());
     const AVRational rate = video_->avg_frame_rate;

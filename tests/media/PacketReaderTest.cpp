@@ -5,6 +5,7 @@
 #include <random>
 #include <vector>
 
+#include "kestrom/media/AVDependPacketReader.h"
 #include "kestrom/media/AVIndependPacketReader.h"
 #include "tests/support/Fixtures.h"
 
@@ -28,8 +29,13 @@ std::vector<AVPacketWithMetadata> readFrom(AVPacketReader& reader, AVPacketPtsIn
     return packets;
 }
 
-TEST(PacketReader, ClipTimesOfATrimmedDoubledLoopingClip) {
-    AVIndependPacketReader reader(fixture("bars.mp4"), kDemuxBoth, {});
+template <class Reader>
+class PacketReader : public testing::Test {};
+using Readers = testing::Types<AVIndependPacketReader, AVDependPacketReader>;
+TYPED_TEST_SUITE(PacketReader, Readers);
+
+TYPED_TEST(PacketReader, ClipTimesOfATrimmedDoubledLoopingClip) {
+    TypeParam reader(fixture("bars.mp4"), kDemuxBoth, {});
     reader.setTrimPoint(10000000, 18000000, SourceSettingApplyer::kTrimBoth);
     reader.setSpeed(2);
     reader.setLoop(true);
@@ -58,8 +64,8 @@ TEST(PacketReader, ClipTimesOfATrimmedDoubledLoopingClip) {
     }
 }
 
-TEST(PacketReader, EndsWhereTheClipEnds) {
-    AVIndependPacketReader reader(fixture("bars.mp4"), kDemuxBoth, {});
+TYPED_TEST(PacketReader, EndsWhereTheClipEnds) {
+    TypeParam reader(fixture("bars.mp4"), kDemuxBoth, {});
     EXPECT_EQ(reader.getTrimRange().getStartUs(), 0);
     EXPECT_NEAR(reader.getTrimDuration(), 20000000, 50000);
     const AVTimeRange whole = reader.getTrimRange();
@@ -87,8 +93,33 @@ TEST(PacketReader, EndsWhereTheClipEnds) {
     }
 }
 
-TEST(PacketReader, ChangedSpeedTellsWhereTheSameMomentIs) {
-    AVIndependPacketReader reader(fixture("bars.mp4"), kDemuxBoth, {});
+// Both streams of a looping clip, read in turns of uneven length, keep all of every pass.
+TYPED_TEST(PacketReader, StreamsLoopWithoutLosingPackets) {
+    TypeParam reader(fixture("bars.mp4"), kDemuxBoth, {});
+    reader.setTrimPoint(0, 2000000, SourceSettingApplyer::kTrimBoth);
+    reader.setLoop(true);
+    const PlayPeriod start = periodAt(0, 0);
+    AVPacketPtsInfo info[2];
+    std::vector<int64_t> times[2];
+    reader.seekStream(AVMEDIA_TYPE_VIDEO, start, start);
+    reader.seekStream(AVMEDIA_TYPE_AUDIO, start, start);
+    AVPacketWithMetadata packet;
+    for (int i = 0; i < 400; ++i) {
+        const AVMediaType media = i % 40 < 30 ? AVMEDIA_TYPE_AUDIO : AVMEDIA_TYPE_VIDEO;
+        ASSERT_TRUE(reader.readPacket(media, packet, info[media]));
+        if (packet.packet->pts >= 0) {
+            times[media].push_back(info[media].getStreamPtsFromRawPts(packet.wraps,
+                                                                      packet.packet->pts));
+        }
+    }
+    for (std::vector<int64_t>& stream : times) {
+        std::sort(stream.begin(), stream.end());
+        for (size_t i = 1; i + 4 < stream.size(); ++i) EXPECT_LE(stream[i] - stream[i - 1], 81000);
+    }
+}
+
+TYPED_TEST(PacketReader, ChangedSpeedTellsWhereTheSameMomentIs) {
+    TypeParam reader(fixture("bars.mp4"), kDemuxBoth, {});
     reader.setTrimInPoint(4000000);
     EXPECT_EQ(reader.setSpeed(2.0, 6000000), 3000000);
     EXPECT_EQ(reader.setSpeed(1000.0, 3000000), 60000);  // no faster than 100
@@ -96,8 +127,8 @@ TEST(PacketReader, ChangedSpeedTellsWhereTheSameMomentIs) {
     EXPECT_NEAR(reader.setVariableSpeed("", 12000000), 60000, 2);
 }
 
-TEST(PacketReader, FileThatDoesNotOpenHasNothing) {
-    AVIndependPacketReader reader(fixture("missing.mp4"), kDemuxBoth, {});
+TYPED_TEST(PacketReader, FileThatDoesNotOpenHasNothing) {
+    TypeParam reader(fixture("missing.mp4"), kDemuxBoth, {});
     const SourceRawAttribute raw = reader.getSourceRawAttribute();
     EXPECT_FALSE(raw.hasAudio || raw.hasVideo);
     EXPECT_EQ(reader.getRealDuration(), 0);

@@ -92,6 +92,20 @@ INSTANTIATE_TEST_SUITE_P(All, PlaybackSetting,
                                          Setting{"DoubleLoop", 10000000, 18000000, 2, true}),
                          [](const auto& info) { return info.param.name; });
 
+// At 8 frames a second most pictures are spared, but never the ones that later pictures refer to.
+TEST(Playback, LowRateShowsRecentPicturesOnly) {
+    for (const char* file : {"bars.mp4", "many_keys.mp4"}) {
+        ClipPlayer clip(fixture(file));
+        clip.manager->changeRenderRate(8);
+        clip.seek(3000000);
+        for (int64_t time = 3000000; time < 10000000; time += kFrameUs) {
+            const int64_t shown = clip.numberAt(time) * kFrameUs;
+            ASSERT_LE(shown, time) << file;
+            ASSERT_GE(shown, time - 125000 - kFrameUs) << file;
+        }
+    }
+}
+
 // Beeps lie a second apart in the media. Stretching blurs where they begin, but nothing adds up.
 TEST(Playback, SoundFollowsTheSpeed) {
     for (const double speed : {0.5, 2.0, 3.0}) {
