@@ -30,11 +30,23 @@ bool AVSourceAudioQueue::updateAudioTarget(const PlayPoint& sourcePoint,
     } else if (before == 0) {
         target.status = MediaRenderStatus::kEndOfStream;
     } else {
-        const int got = sound_.readAudio(target.getFrameData(), wanted);
-        std::fill_n(target.getFrameData() + got, wanted - got, uint8_t{0});
+        fill(sourcePoint.getPtsUs(), target);
         target.status = MediaRenderStatus::kRendered;
     }
     return sound_.audioSize() != before;
+}
+
+// Silence before the clip begins and after it ends.
+void AVSourceAudioQueue::fill(int64_t time, SourceAudioRenderTarget& target) {
+    const AVSampleAttributes& format = target.getFormat();
+    const int64_t early = std::max<int64_t>(-time, 0) * format.sampleRate / AV_TIME_BASE;
+    const int lead = static_cast<int>(std::min<int64_t>(early, target.getSampleCount())) *
+                     format.frameBytes;
+    const int wanted = target.getFrameSize();
+    uint8_t* data = target.getFrameData();
+    std::fill_n(data, lead, uint8_t{0});
+    const int got = lead + sound_.readAudio(data + lead, wanted - lead);
+    std::fill_n(data + got, wanted - got, uint8_t{0});
 }
 
 }  // namespace duzevuzuve

@@ -19,10 +19,12 @@ public:
         return sound_.audioSize() >= target.getFrameSize();
     }
 
-    // Returns whether it took sound out. The last chunk of a stream ends in silence.
+    // Returns whether it took sound out.
     bool updateAudioTarget(const PlayPoint& sourcePoint, SourceAudioRenderTarget& target);
 
 private:
+    void fill(int64_t time, SourceAudioRenderTarget& target);
+
     AudioPackedDataQueue sound_;
     int capacity_ = 16384;  // bytes; always enough for one chunk
 };

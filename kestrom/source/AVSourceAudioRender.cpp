@@ -61,6 +61,7 @@ void AVSourceAudioRender::doRenderEvent(RenderEvent event) {
             break;
         case RenderEvent::kDelete:
             resampler_.reset();
+            curveSpeed_.reset();
             voiceChange_.reset();
             filters_.clear();
             [[fallthrough]];
@@ -85,6 +86,7 @@ void AVSourceAudioRender::doRenderEvent(RenderEvent event) {
 
 void AVSourceAudioRender::flushFilters() {
     for (const auto& filter : filters_) filter->flush();
+    curveSeekPending_ = true;
     ramper_.reBeginRamper(true);
     samplesRendered_ = 0;
 }
@@ -108,18 +110,40 @@ void AVSourceAudioRender::updateFilters() {
         resampler_ = std::make_shared<AudioFFmpegStreamFilter>(decodedFormat_, targetFormat_);
     }
 
+    updateCurveSpeed();
+
     const VoiceChangerParameter& tone = ptsInfo_.settings.getTone();
     voiceChange_.updateFormat(targetFormat_);
-    if (tone == VoiceChangerParameter() || !ptsInfo_.settings.getVariableSpeed().empty()) {
+    if (tone == VoiceChangerParameter() || curveSpeed_) {
         voiceChange_.reset();
     } else {
         voiceChange_.updateParameter(tone, ptsInfo_.settings.getChangePitch());
     }
 
     filters_.clear();
-    for (const auto& filter : {resampler_, voiceChange_.getVoiceChangeFilter()}) {
+    for (const std::shared_ptr<AVStreamFilter>& filter :
+         {resampler_, std::shared_ptr<AVStreamFilter>(curveSpeed_),
+          voiceChange_.getVoiceChangeFilter()}) {
         if (filter) filters_.push_back(filter);
     }
+}
+
+void AVSourceAudioRender::updateCurveSpeed() {
+    const std::string& curve = ptsInfo_.settings.getVariableSpeed();
+    const bool changePitch = ptsInfo_.settings.getChangePitch();
+    if (curve.empty()) {
+        curveSpeed_.reset();
+        return;
+    }
+    if (curveSpeed_ && curve == curveText_ && changePitch == curveChangesPitch_ &&
+        curveSpeed_->outputFormat().equal(targetFormat_)) {
+        return;
+    }
+    curveSpeed_ = std::make_shared<SndVariantSpeed>(curve, changePitch);
+    curveSpeed_->setAudioParameter(targetFormat_, targetFormat_);
+    curveText_ = curve;
+    curveChangesPitch_ = changePitch;
+    curveSeekPending_ = true;
 }
 
 std::shared_ptr<AVStreamDecoder> AVSourceAudioRender::createSoftDecoder(
@@ -163,8 +187,9 @@ void AVSourceAudioRender::onDecodedDataRecvCB(AVFrame* frame) {
 }
 
 void AVSourceAudioRender::renderAudioFrame(AVFrame* frame, bool complete) {
-    if (filters_.empty()) {
-        if (frame) onAVStreamFilterReceived(nullptr, frame);
+    if (filters_.empty() && frame) onAVStreamFilterReceived(nullptr, frame);
+    if (curveSpeed_ && frame && std::exchange(curveSeekPending_, false)) {
+        curveSpeed_->seekToRawPtsUs(frame->pts);
     }
     for (size_t i = 0; i < filters_.size(); ++i) {
         AVStreamFilterDataReceiver* next = this;

@@ -1,10 +1,12 @@
 #pragma once
 
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "kestrom/core/AudioInOutRamper.h"
 #include "kestrom/media/AVStreamFilter.h"
+#include "kestrom/media/SndVariantSpeed.h"
 #include "kestrom/source/AVSourceAudioQueue.h"
 #include "kestrom/source/AVSourceCommonRender.h"
 #include "kestrom/source/SourceAudioRender.h"
@@ -39,6 +41,7 @@ private:
     bool waitsForVideo(const PlayPoint& point) const;
     void readAhead(const PlayPoint& sourcePoint, const SourceAudioRenderTarget& target);
     void updateFilters();
+    void updateCurveSpeed();
     void flushFilters();
 
     const SourceAudioRender& parent_;
@@ -46,6 +49,10 @@ private:
     AVSampleAttributes decodedFormat_;
     AVSampleAttributes targetFormat_;
     std::shared_ptr<AVStreamFilter> resampler_;  // only between different formats
+    std::shared_ptr<SndVariantSpeed> curveSpeed_;           // only with a speed curve
+    std::string curveText_;
+    bool curveChangesPitch_ = false;
+    bool curveSeekPending_ = true;  // it must be told where in the media the next frame lies
     VoiceChangeManager voiceChange_;
     std::vector<std::shared_ptr<AVStreamFilter>> filters_;  // in the order of processing
     AudioInOutRamper ramper_;

@@ -1,8 +1,19 @@
 #include "kestrom/source/VoiceChangeManager.h"
 
+#include <atomic>
+
 #include "kestrom/media/FFmpegVoiceChanger.h"
+#include "kestrom/media/SndVoiceChanger.h"
 
 namespace duzevuzuve {
+
+static std::atomic<bool> g_useFFSound{false};
+
+void enableFFSoundChanger(bool enable) {
+    g_useFFSound = enable;
+}
+
+VoiceChangeManager::VoiceChangeManager() : useFFmpeg_(g_useFFSound) {}
 
 void VoiceChangeManager::updateFormat(const AVSampleAttributes& format) {
     if (format.equal(format_)) return;
@@ -19,17 +30,23 @@ void VoiceChangeManager::updateParameter(const VoiceChangerParameter& tone, bool
 
 void VoiceChangeManager::reset() {
     filter_.reset();
-    tone_ = {};
-    changePitch_ = false;
 }
 
+// Beyond these speeds nobody would recognise the voice anyway.
 bool VoiceChangeManager::needChangePitch() const {
     const double speed = tone_.tempo() * tone_.rate();
     return changePitch_ || speed > 5 || speed < 0.25;
 }
 
 void VoiceChangeManager::createFilter() {
-    filter_ = createFFmpegVoiceChanger(tone_, needChangePitch(), format_, format_);
+    if (useFFmpeg_ || needChangePitch()) {
+        filter_ = createFFmpegVoiceChanger(tone_, needChangePitch(), format_, format_);
+        return;
+    }
+    const auto changer = std::make_shared<SndVoiceChanger>();
+    changer->setAudioParameter(format_, format_);
+    changer->setPitchTempoRate(tone_.pitch(), tone_.tempo(), tone_.rate());
+    filter_ = changer;
 }
 
 }  // namespace duzevuzuve

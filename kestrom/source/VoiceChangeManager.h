@@ -8,9 +8,14 @@
 
 namespace duzevuzuve {
 
-// Keeps the filter that a clip's tone asks for, made anew only when tone or format change.
+// Lets voices be changed by FFmpeg's filters alone; counts for sources made afterwards.
+void enableFFSoundChanger(bool enable);
+
+// Keeps the filter that a clip's tone asks for, made anew only when it must be.
 class VoiceChangeManager {
 public:
+    VoiceChangeManager();
+
     void updateFormat(const AVSampleAttributes& format);
     void updateParameter(const VoiceChangerParameter& tone, bool changePitch);
     void reset();  // the sound stays as it is
@@ -22,6 +27,7 @@ private:
     bool needChangePitch() const;
     void createFilter();
 
+    const bool useFFmpeg_;
     VoiceChangerParameter tone_;
     bool changePitch_ = false;
     AVSampleAttributes format_{AV_SAMPLE_FMT_FLTP, 44100, 2};

@@ -3,6 +3,7 @@
 #include <random>
 
 #include "ClipPlayer.h"
+#include "kestrom/media/VariantSpeedCalculator.h"
 #include "tests/support/Fixtures.h"
 
 using namespace duzevuzuve;
@@ -106,6 +107,13 @@ TEST(Playback, LowRateShowsRecentPicturesOnly) {
     }
 }
 
+TEST(Playback, SoundBeginsWithTheClipNotWithTheChunk) {
+    ClipPlayer clip(fixture("bars.mp4"));
+    clip.source.setParentRange(10000, kUnboundedEnd);
+    clip.seek(0);
+    EXPECT_NEAR(findBeep(clip.listen(2 * ClipPlayer::kRate), 4500), 1.01 * ClipPlayer::kRate, 100);
+}
+
 // Beeps lie a second apart in the media. Stretching blurs where they begin, but nothing adds up.
 TEST(Playback, SoundFollowsTheSpeed) {
     for (const double speed : {0.5, 2.0, 3.0}) {
@@ -121,6 +129,32 @@ TEST(Playback, SoundFollowsTheSpeed) {
             at = findBeep(sound, at);
             EXPECT_NEAR(at, expected, 0.08 * ClipPlayer::kRate) << speed << " " << beep;
             at += static_cast<int>(0.5 / speed * ClipPlayer::kRate);
+        }
+    }
+}
+
+// Along a curve picture and sound stay with the model, at any seek.
+TEST(Playback, PictureAndSoundFollowACurve) {
+    const std::string curve = "ver=1;unit=ms;0=500;6000=3000;12000=1000;18000=2000";
+    const VariantSpeedCalculator model{curve};
+    for (const bool changePitch : {false, true}) {
+        ClipPlayer clip(fixture("bars.mp4"));
+        clip.manager->changeRenderRate(120);
+        clip.source.setChangePitch(changePitch);
+        clip.source.setVariableSpeed(curve);
+        EXPECT_NEAR(clip.source.getRealDuration(), model.getRealPtsUs(20000000), 50000);
+        for (const int second : {0, 1, 3, 5, 8, 11, 13, 16}) {
+            const int64_t start = model.getRealPtsUs(second * 1000000 + 300000);
+            clip.seek(start);
+            for (int64_t time = start; time < start + 300000; time += 33333) {
+                const auto number = static_cast<int>(model.getRawPtsUs(time + 5555) / kFrameUs);
+                ASSERT_NEAR(clip.numberAt(time), number, 0) << time;
+            }
+            const std::vector<float> sound = clip.listen(ClipPlayer::kRate * 2);
+            const int64_t beep = model.getRealPtsUs((second + 1) * 1000000) - start;
+            EXPECT_NEAR(findBeep(sound), beep * ClipPlayer::kRate / 1000000,
+                        0.08 * ClipPlayer::kRate)
+                << second;
         }
     }
 }
