@@ -90,22 +90,37 @@ int main() {
     PlainDecoding plain(film);
     SourceVideoRenderTarget target;
     PlayPeriod period;
-    std::mt19937 random(1);
-    std::vector<double> engine;
-    std::vector<double> decoding;
-    for (int i = 0; i < 50; ++i) {
-        const int64_t time = random() % (length - 100000);
-        const auto start = Clock::now();
+    const auto seek = [&](int64_t time) {
         period.startNewPeriod(time);
         source.seek(period, false);
+    };
+    const auto waitForPicture = [&] {
+        const auto start = Clock::now();
         do {
             std::this_thread::sleep_for(std::chrono::microseconds(200));
             source.getVideoRender(&target)->updateVideoTargetWithAutoCtl(
                 PlayPeriod2PlayPoint(period), target);
         } while (!target.samePeriod(period) || !target.image());
-        engine.push_back(millisecondsSince(start));
+        return millisecondsSince(start);
+    };
+
+    std::mt19937 random(1);
+    std::vector<double> engine;
+    std::vector<double> hasty;
+    std::vector<double> decoding;
+    for (int i = 0; i < 50; ++i) {
+        const int64_t time = random() % (length - 100000);
+        seek(time);
+        engine.push_back(waitForPicture());
         decoding.push_back(plain.seek(time));
+        for (int before = 0; before < 5; ++before) {
+            seek(random() % (length - 100000));
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+        seek(time);
+        hasty.push_back(waitForPicture());
     }
     print("seek to first right picture", engine);
+    print("the same after 5 others", hasty);
     print("decoding from the key frame", decoding);
 }
