@@ -88,9 +88,8 @@ MediaRenderState VideoNormalizeEffect::doRender(VideoCommRenderEnv& env,
                                                 VideoCustomRenderInfo& info) {
     const int64_t t = getEffectTime(info.pts);
     const float alpha = getAlpha(env, t);
+    KGLGraphic* gpu = env.graphic->getKGLGraphic();
     KGLRenderTarget* target = info.target;
-    KGLVertexBuffer* quad =
-        env.graphic->getStandardVertexBuffer({.flip = vmirror_, .mirror = hmirror_});
     KGLTexture* picture = cutter_.drawCutTarget(env, info.getImage(0));
 
     VideoCanvasAffineTransformer* transformer = &overlayTransformer_;
@@ -99,48 +98,58 @@ MediaRenderState VideoNormalizeEffect::doRender(VideoCommRenderEnv& env,
     transformer->setCanvasAspect(getSizeRatio(target->size, kOrientation0));
     transformer->setVideoAspect(getSizeRatio(picture->size, kOrientation0));
     transformer->applyAffine();
-    const bool covering = info.opaque && mainTransformer_.coversCanvas();
 
+    const bool covering = info.opaque && mainTransformer_.coversCanvas();
     const bool asItIs = picture->opaque && picture->size == target->size && alpha >= 1.f &&
                         !vmirror_ && !hmirror_ && transformer->getMatrix().isIdentity();
     if (covering && asItIs) {
-        env.graphic->getKGLGraphic()->copyTexture(*picture, target);
+        gpu->copyTexture(*picture, target);
         target->colorTexture->premultiplied = false;
         return {};
     }
 
     // The target may come from a pool and the picture may be transparent.
     if (!info.keep) {
-        env.graphic->getKGLGraphic()->clearRenderTargetColor(target,
-                                                             {0, 0, 0, info.opaque ? 1.f : 0.f});
+        gpu->clearRenderTargetColor(target, clearColor(info.opaque));
         target->colorTexture->premultiplied = !info.opaque;
     }
+    KGLVertexBuffer* quad =
+        env.graphic->getStandardVertexBuffer({.flip = vmirror_, .mirror = hmirror_});
     if (info.opaque && (!covering || alwaysBackground_ || alpha < 1.f)) {
         background_.drawBG(env, picture, quad, transformer->getAffineInfo(), target);
     }
-
     if (!info.opaque && blendMode_ >= 1 && blendMode_ <= 10) {
-        PIPBlendModePainter* painter = env.graphic->getPIPBlendModePainter();
-        painter->resetUniforms();
-        painter->setMVP(&transformer->getMatrix());
-        painter->blendType = blendMode_;
-        painter->alpha = alpha;
-        painter->texPremultied = picture->premultiplied;
-        painter->draw(quad, picture, target, nullptr, 0);
+        drawBlended(env.graphic, picture, quad, transformer->getMatrix(), alpha, target);
     } else {
-        StandardPainter* painter = env.graphic->getStandardPainter();
-        painter->resetUniforms();
-        painter->setMVP(&transformer->getMatrix());
-        painter->alpha = alpha;
-        painter->texPremultied = picture->premultiplied;
-        painter->smooth = !transformer->getMatrix().isIdentity();
         // The edges of a covering clip lie on the canvas's own: smoothed, they would darken it.
-        painter->setEdge(!covering,
-                         StandardPainter::calcEdge(transformer->getMatrix(), target->size));
-        painter->draw(quad, picture, target, nullptr,
-                      painter->getGsoIndex(PipelineBlendState::over));
+        drawOver(env.graphic, picture, quad, transformer->getMatrix(), alpha, !covering, target);
     }
     return {};
+}
+
+void VideoNormalizeEffect::drawBlended(Graphic* graphic, KGLTexture* picture, KGLVertexBuffer* quad,
+                                       const Eigen::Matrix4f& place, float alpha,
+                                       KGLRenderTarget* target) const {
+    PIPBlendModePainter* painter = graphic->getPIPBlendModePainter();
+    painter->resetUniforms();
+    painter->setMVP(&place);
+    painter->blendType = blendMode_;
+    painter->alpha = alpha;
+    painter->texPremultied = picture->premultiplied;
+    painter->draw(quad, picture, target, nullptr, 0);
+}
+
+void VideoNormalizeEffect::drawOver(Graphic* graphic, KGLTexture* picture, KGLVertexBuffer* quad,
+                                    const Eigen::Matrix4f& place, float alpha, bool smoothEdges,
+                                    KGLRenderTarget* target) const {
+    StandardPainter* painter = graphic->getStandardPainter();
+    painter->resetUniforms();
+    painter->setMVP(&place);
+    painter->alpha = alpha;
+    painter->texPremultied = picture->premultiplied;
+    painter->smooth = !place.isIdentity();
+    painter->setEdge(smoothEdges, StandardPainter::calcEdge(place, target->size));
+    painter->draw(quad, picture, target, nullptr, painter->getGsoIndex(PipelineBlendState::over));
 }
 
 void VideoNormalizeEffect::deleteGpuResource(Graphic* graphic) {

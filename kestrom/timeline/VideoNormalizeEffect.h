@@ -39,6 +39,12 @@ protected:
     MediaRenderState doRender(VideoCommRenderEnv& env, VideoCustomRenderInfo& info) override;
 
 private:
+    void drawBlended(Graphic* graphic, KGLTexture* picture, KGLVertexBuffer* quad,
+                     const Eigen::Matrix4f& place, float alpha, KGLRenderTarget* target) const;
+    void drawOver(Graphic* graphic, KGLTexture* picture, KGLVertexBuffer* quad,
+                  const Eigen::Matrix4f& place, float alpha, bool smoothEdges,
+                  KGLRenderTarget* target) const;
+
     VideoFrameCutter cutter_;
     VideoBackGroundPainter background_;
     VideoClipAffineTransformer mainTransformer_{true, false};
