@@ -26,24 +26,27 @@ vec4 blur(sampler2D picture, vec2 texel) {
 
 }  // namespace
 
-const char* const Vignette::shader = R"(
+VignettePainter::VignettePainter(const std::string& program)
+    : FullFramePainter(std::string(kHead) + R"(
 uniform float vignetteStart;
 uniform float vignetteColor;
 
 vec3 addVignette(vec3 color) {
+    if (hasVignette == 0) return color;
     float faded = smoothstep(vignetteStart, 0.7071, distance(uv, vec2(0.5))) / 1.5;
     return mix(clamp(color, 0.0, 1.0), vec3(vignetteColor), faded);
 }
-)";
-
-void Vignette::addUniforms(UniformVariableArray& uniforms) {
-    uniforms.addUniformValue("vignetteStart", &start);
-    uniforms.addUniformValue("vignetteColor", &color);
+)" + program) {
+    addSwitch("hasVignette", &hasVignette_);
+    uniforms_.addUniformValue("tex", &tex_);
+    uniforms_.addUniformValue("vignetteStart", &vignetteStart_);
+    uniforms_.addUniformValue("vignetteColor", &vignetteColor_);
 }
 
-void Vignette::setStrength(float strength) {
-    start = kCorner * (1.f - 2.f * std::abs(strength));
-    color = strength > 0.f ? 1.f : 0.f;
+void VignettePainter::setVignette(float strength) {
+    hasVignette_ = strength != 0.f;
+    vignetteStart_ = kCorner * (1.f - 2.f * std::abs(strength));
+    vignetteColor_ = strength > 0.f ? 1.f : 0.f;
 }
 
 class PictureCorrection::BlurPainter : public FullFramePainter {
@@ -62,13 +65,10 @@ private:
 };
 
 // Finishes the blur across and takes it away from the picture.
-class PictureCorrection::SharpenPainter : public FullFramePainter {
+class PictureCorrection::SharpenPainter : public VignettePainter {
 public:
-    explicit SharpenPainter(bool withVignette)
-        : FullFramePainter(std::string(kHead) + kBlur +
-                           (withVignette ? Vignette::shader
-                                         : "vec3 addVignette(vec3 color) { return color; }\n") +
-                           R"(
+    SharpenPainter()
+        : VignettePainter(std::string(kBlur) + R"(
 uniform sampler2D blurred;
 uniform float texelWidth;
 uniform float blurWeight;
@@ -79,19 +79,15 @@ void main() {
     gl_FragColor = vec4(addVignette(color.rgb), color.a);
 }
 )") {
-        uniforms_.addUniformValue("tex", &tex_);
         uniforms_.addUniformValue("blurred", &blurred_);
         uniforms_.addUniformValue("texelWidth", &texelWidth);
         uniforms_.addUniformValue("blurWeight", &blurWeight);
-        vignette.addUniforms(uniforms_);
     }
 
     UniformFloat texelWidth;
     UniformFloat blurWeight;
-    Vignette vignette;
 
 private:
-    UniformSampler tex_ = 0;
     UniformSampler blurred_ = 1;
 };
 
@@ -141,13 +137,11 @@ void PictureCorrection::render(Graphic* graphic, FullFramePainter* colors, const
         blur_->texelHeight = 1.f / float(input->size.height);
         KGLTexture* blurred = draw(*blur_, {picture}, scratch(graphic, 2, input->size));
 
-        const bool withVignette = options.vignette != 0.f;
-        std::shared_ptr<SharpenPainter>& sharpen = sharpen_[withVignette];
-        if (!sharpen) sharpen = std::make_shared<SharpenPainter>(withVignette);
-        sharpen->texelWidth = 1.f / float(input->size.width);
-        sharpen->blurWeight = options.sharpen;
-        sharpen->vignette.setStrength(options.vignette);
-        draw(*sharpen, {picture, blurred}, corrected);
+        if (!sharpen_) sharpen_ = std::make_shared<SharpenPainter>();
+        sharpen_->texelWidth = 1.f / float(input->size.width);
+        sharpen_->blurWeight = options.sharpen;
+        sharpen_->setVignette(options.vignette);
+        draw(*sharpen_, {picture, blurred}, corrected);
     }
     if (splits) {
         if (!split_) split_ = std::make_shared<SplitPainter>();

@@ -2,23 +2,27 @@
 
 #include <array>
 #include <memory>
+#include <string>
 
 #include "kestrom/graphics/FullFramePainter.h"
 #include "kestrom/graphics/Graphic.h"
 
 namespace duzevuzuve {
 
-// Lets a painter fade its corners: its program includes the shader text, reads "uv" and calls
+// A full-frame pass over "tex" that can fade its corners. The program calls
 // "vec3 addVignette(vec3 color)".
-struct Vignette {
-    static const char* const shader;
+class VignettePainter : public FullFramePainter {
+public:
+    explicit VignettePainter(const std::string& program);
 
-    void addUniforms(UniformVariableArray& uniforms);
     // To black below 0, to white above; the farther from 0, up to 0.5, the closer to the centre.
-    void setStrength(float strength);
+    void setVignette(float strength);
 
-    UniformFloat start;
-    UniformFloat color;
+private:
+    UniformSampler tex_ = 0;
+    int hasVignette_ = 0;
+    UniformFloat vignetteStart_;
+    UniformFloat vignetteColor_;
 };
 
 // The passes that the adjust and enhance effects share: first the colours, which each effect
@@ -43,7 +47,7 @@ private:
     KGLRenderTarget* scratch(Graphic* graphic, int index, KGL::Extent2D size);
 
     std::shared_ptr<BlurPainter> blur_;
-    std::array<std::shared_ptr<SharpenPainter>, 2> sharpen_;  // without and with a vignette
+    std::shared_ptr<SharpenPainter> sharpen_;
     std::shared_ptr<SplitPainter> split_;
     std::array<std::shared_ptr<KGLRenderTarget>, 3> scratch_;
 };

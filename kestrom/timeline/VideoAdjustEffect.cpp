@@ -1,19 +1,19 @@
 #include "kestrom/timeline/VideoAdjustEffect.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "kestrom/core/FFmpeg.h"
 
 namespace duzevuzuve {
 
-class VideoAdjustEffect::ColorPainter : public FullFramePainter {
+// Each slider that rests leaves its step out of the program.
+class VideoAdjustEffect::ColorPainter : public VignettePainter {
 public:
-    explicit ColorPainter(const std::string& steps);
+    ColorPainter();
     void setValues(const Values& values);
 
 private:
-    UniformSampler tex_ = 0;
+    int warms_ = 0, shades_ = 0, saturates_ = 0, brightens_ = 0, stretches_ = 0, shiftsHue_ = 0;
     UniformFloat intensity_;
     UniformFloat alphaC_ = 1.f;
     UniformFloat gammaC_;
@@ -22,16 +22,10 @@ private:
     UniformFloat tint_;
     UniformFloat shadows_;
     UniformFloat highlights_ = 1.f;
-    Vignette vignette_;
 };
 
-VideoAdjustEffect::ColorPainter::ColorPainter(const std::string& steps)
-    : FullFramePainter(std::string(R"(
-precision highp float;
-varying vec2 uv;
-uniform sampler2D tex;
-)") + Vignette::shader +
-                       R"(
+VideoAdjustEffect::ColorPainter::ColorPainter()
+    : VignettePainter(R"(
 uniform float intensity;
 uniform float alpha_c;
 uniform float gamma_c;
@@ -80,16 +74,24 @@ vec3 brighten(vec3 color) {
     return brightness > 0.0 ? color * (1.0 + brightness / 255.0) : color + brightness / 255.0;
 }
 
-vec3 stretch(vec3 color) { return color * alpha_c + gamma_c / 255.0; }
-
 void main() {
     vec4 picture = texture2D(tex, uv);
     vec3 color = picture.rgb;
-)" + steps + R"(
-    gl_FragColor = vec4(color, picture.a);
+    if (warms == 1) color = warm(color);
+    if (shades == 1) color = shade(color);
+    if (saturates == 1) color = saturate(color);
+    if (brightens == 1) color = brighten(color);
+    if (stretches == 1) color = color * alpha_c + gamma_c / 255.0;
+    if (shiftsHue == 1) color = shiftHue(color);
+    gl_FragColor = vec4(addVignette(color), picture.a);
 }
 )") {
-    uniforms_.addUniformValue("tex", &tex_);
+    addSwitch("warms", &warms_);
+    addSwitch("shades", &shades_);
+    addSwitch("saturates", &saturates_);
+    addSwitch("brightens", &brightens_);
+    addSwitch("stretches", &stretches_);
+    addSwitch("shiftsHue", &shiftsHue_);
     uniforms_.addUniformValue("intensity", &intensity_);
     uniforms_.addUniformValue("alpha_c", &alphaC_);
     uniforms_.addUniformValue("gamma_c", &gammaC_);
@@ -98,10 +100,16 @@ void main() {
     uniforms_.addUniformValue("tint", &tint_);
     uniforms_.addUniformValue("shadows", &shadows_);
     uniforms_.addUniformValue("highlights", &highlights_);
-    vignette_.addUniforms(uniforms_);
 }
 
 void VideoAdjustEffect::ColorPainter::setValues(const Values& values) {
+    warms_ = values[kTemperature] != 0.f;
+    shades_ = values[kShadows] != 0.f || values[kHighlight] != 0.f;
+    saturates_ = values[kSaturation] != 0.f;
+    brightens_ = values[kLuminance] != 0.f;
+    stretches_ = values[kContrast] != 0.f;
+    shiftsHue_ = values[kHue] != 0.f;
+
     const float contrast = 64.f * values[kContrast];
     const float slope = 131.f * (contrast + 127.f) / (127.f * (131.f - contrast));
     alphaC_ = slope;
@@ -112,7 +120,7 @@ void VideoAdjustEffect::ColorPainter::setValues(const Values& values) {
     temperature_ = values[kTemperature];
     highlights_ = 1.f - values[kHighlight];
     shadows_ = values[kShadows];
-    vignette_.setStrength(values[kVignette]);
+    setVignette(values[kVignette]);
 }
 
 const std::array<const char*, VideoAdjustEffect::kSliderCount> VideoAdjustEffect::kSliderNames = {
@@ -155,33 +163,20 @@ MediaRenderState VideoAdjustEffect::doRender(VideoCommRenderEnv& env, VideoCusto
         info.directDraw(env);
         return {};
     }
-    PictureCorrection::Options options{.sharpen = 4.f * values[kSharpness]};
-    if (options.sharpen != 0.f) options.vignette = std::exchange(values[kVignette], 0.f);
-    correction_.render(env.graphic, getColorPainter(values), options, info.getImage(0),
-                       info.target);
+    const PictureCorrection::Options options{.sharpen = 4.f * values[kSharpness],
+                                             .vignette = values[kVignette]};
+    // Sharpening is the last pass, which adds the vignette.
+    if (options.sharpen != 0.f) values[kSharpness] = values[kVignette] = 0.f;
+    const bool changesColors = values != Values{};
+    if (!colors_) colors_ = std::make_unique<ColorPainter>();
+    colors_->setValues(values);
+    correction_.render(env.graphic, changesColors ? colors_.get() : nullptr, options,
+                       info.getImage(0), info.target);
     return {};
 }
 
-// Null when the colours stay.
-VideoAdjustEffect::ColorPainter* VideoAdjustEffect::getColorPainter(const Values& values) {
-    constexpr std::pair<Slider, const char*> kSteps[] = {
-        {kTemperature, "warm"},    {kShadows, "shade"},       {kHighlight, "shade"},
-        {kSaturation, "saturate"}, {kLuminance, "brighten"},  {kContrast, "stretch"},
-        {kHue, "shiftHue"},        {kVignette, "addVignette"}};
-    std::string steps;
-    for (const auto& [slider, function] : kSteps) {
-        const std::string step = std::string("color = ") + function + "(color);\n";
-        if (values[slider] != 0.f && !steps.ends_with(step)) steps += step;
-    }
-    if (steps.empty()) return nullptr;
-    std::unique_ptr<ColorPainter>& painter = colorPainters_[steps];
-    if (!painter) painter = std::make_unique<ColorPainter>(steps);
-    painter->setValues(values);
-    return painter.get();
-}
-
 void VideoAdjustEffect::deleteGpuResource(Graphic* graphic) {
-    colorPainters_.clear();
+    colors_ = nullptr;
     correction_ = {};
     VideoEffect::deleteGpuResource(graphic);
 }

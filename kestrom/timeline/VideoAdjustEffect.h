@@ -1,8 +1,7 @@
 #pragma once
 
 #include <array>
-#include <map>
-#include <string>
+#include <memory>
 
 #include "kestrom/timeline/KeyFrameMapper.h"
 #include "kestrom/timeline/PictureCorrection.h"
@@ -44,12 +43,9 @@ private:
     static const std::array<const char*, kSliderCount> kSliderNames;
 
     Values valuesAt(int64_t t) const;
-    ColorPainter* getColorPainter(const Values& values);
 
     std::array<KeyFrameMapper<float>, kSliderCount> sliders_;
-    // One for each combination of sliders in use, by its steps, so that no frame pays for sliders
-    // that rest.
-    std::map<std::string, std::unique_ptr<ColorPainter>> colorPainters_;
+    std::unique_ptr<ColorPainter> colors_;
     PictureCorrection correction_;
 };
 
