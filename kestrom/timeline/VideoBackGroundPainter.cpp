@@ -97,15 +97,16 @@ void VideoBackGroundPainter::drawBlur(Graphic* graphic, KGLTexture* picture, KGL
         drawCovering(graphic, picture, quad, target, PipelineBlendState::over);
         return;
     }
-    // The blur begins by halving the picture: it may as well be drawn at half the size.
-    const KGL::Extent2D size = limitMinSize({target->size.width / 2, target->size.height / 2}, 32);
-    if (!covered_ || covered_->size != size) {
-        covered_ = graphic->getKGLGraphic()->createRenderTarget(size);
+    const KGL::Extent2D half = limitMinSize({target->size.width / 2, target->size.height / 2}, 32);
+    if (!sharp_ || sharp_->size != half) {
+        sharp_ = graphic->getKGLGraphic()->createRenderTarget(half);
+        blurred_ = graphic->getKGLGraphic()->createRenderTarget(half);
     }
-    drawCovering(graphic, picture, quad, covered_.get(), PipelineBlendState::copy);
     if (!blur_) blur_ = std::make_unique<DualBlurEffect>();
-    blur_->blurLevel = blurLevel_ - 1;
-    blur_->render(graphic, covered_->colorTexture.get(), target);
+    drawCovering(graphic, picture, quad, sharp_.get(), PipelineBlendState::copy);
+    blur_->blurLevel = blurLevel_ - 1;  // one level is the smaller size
+    blur_->render(graphic, sharp_->colorTexture.get(), blurred_.get());
+    graphic->drawUnchanged(blurred_->colorTexture.get(), target);
 }
 
 void VideoBackGroundPainter::activeBGSource(bool active) {
@@ -115,7 +116,7 @@ void VideoBackGroundPainter::activeBGSource(bool active) {
 void VideoBackGroundPainter::deleteGpuResource(Graphic* graphic) {
     if (loader_) loader_->deleteGpuResource(graphic);
     blur_ = nullptr;
-    covered_ = nullptr;
+    sharp_ = blurred_ = nullptr;
 }
 
 }  // namespace duzevuzuve

@@ -52,7 +52,9 @@ private:
 
     VideoClipAffineTransformer transformer_{false, true};
     std::unique_ptr<DualBlurEffect> blur_;
-    std::shared_ptr<KGLRenderTarget> covered_;  // what is to be blurred
+    // Half the target's size: a blurred picture needs no more.
+    std::shared_ptr<KGLRenderTarget> sharp_;
+    std::shared_ptr<KGLRenderTarget> blurred_;
 };
 
 }  // namespace duzevuzuve
