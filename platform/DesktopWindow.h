@@ -25,8 +25,8 @@ public:
 
     std::function<void(Key)> onKey;
 
-    // Shows what was presented last, answers keys and tells the view of a new size. To be called again and again;
-    // false once the user has closed the window.
+    // Shows what was presented last, answers keys and tells the view of a new size. To be called
+    // again and again; false once the user has closed the window.
     bool update();
 
 private:
