@@ -2,7 +2,9 @@
 #include <malloc.h>
 #include <sys/resource.h>
 
+#include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <csignal>
 #include <filesystem>
 #include <fstream>
@@ -13,6 +15,7 @@
 #include "kestrom/timeline/TimelineContext.h"
 #include "platform/VideoEncoder.h"
 #include "tests/support/EventLog.h"
+#include "tests/support/Fixtures.h"
 #include "tests/support/MediaFile.h"
 #include "tests/support/NumberedVideo.h"
 
@@ -85,6 +88,40 @@ TEST_F(Export, HasEveryFrameOfEveryClip) {
         ASSERT_FALSE(positions.empty());
         EXPECT_EQ(positions.back().first, 2000000);
         EXPECT_EQ(positions.back().second, 2000000);
+    }
+}
+
+// The film beeps on each of its seconds.
+TEST_F(Export, KeepsSoundInStepWithThePicture) {
+    const auto track = context.timeline()->insertVideoTrack(0, kVideoTrackMain);
+    track->insertClip(fixture("bars.mp4"), -1, 1000000, 3000000);
+    track->insertClip(fixture("bars.mp4"), -1, 10000000, 12000000);
+    const auto asked = setting("sound.mp4");
+    asked->vsetting.framerate = 25;
+    ASSERT_EQ(run(asked), "AVMuxerEnd");
+
+    const std::vector<int> numbers = numbersIn(asked->path);
+    ASSERT_EQ(numbers.size(), 100U);
+    EXPECT_EQ(numbers[0], 25);
+    EXPECT_EQ(numbers[50], 250);
+    MediaFile file(asked->path);
+    EXPECT_EQ(file.stream(AVMEDIA_TYPE_VIDEO)->index, 0);
+    EXPECT_NEAR(file.seconds(AVMEDIA_TYPE_AUDIO), 4, 0.05);
+
+    std::vector<float> samples;
+    int rate = 0;
+    for (const auto& frame : file.decode(AVMEDIA_TYPE_AUDIO)) {
+        const auto* left = reinterpret_cast<const float*>(frame->data[0]);
+        samples.insert(samples.end(), left, left + frame->nb_samples);
+        rate = frame->sample_rate;
+    }
+    for (int second = 0; second < 4; ++second) {
+        const auto loud = [](float sample) { return std::abs(sample) > 0.02F; };
+        const auto from = samples.begin() + std::max(second * rate - rate / 2, 0);
+        const auto onset = std::find_if(from, samples.end(), loud) - samples.begin();
+        EXPECT_NEAR(double(onset) / rate, second, 0.02);
+        const auto quiet = samples.begin() + second * rate + rate / 5;
+        EXPECT_TRUE(std::none_of(quiet, quiet + rate / 2, loud)) << second;
     }
 }
 
