@@ -43,7 +43,10 @@ bool VideoClip::tickImage(VideoCommRenderEnv& env, int64_t pts) {
         render->checkStreamStatusOnRenderThread(toSourcePoint(env.playPoint, clipTime), 0, nullptr);
     }
     context_->tickImage(env, clipTime, range.getRange().getDuration());
-    if (!range.getRetentionRange().isInRange(pts)) deleteGpuResource(env.graphic);
+    if (!range.getRetentionRange().isInRange(pts)) {
+        sourceTarget_->clear();
+        deleteGpuResource(env.graphic);
+    }
     return false;
 }
 
@@ -53,8 +56,8 @@ bool VideoClip::needRenderWhenPause(VideoCommRenderEnv& env, int64_t pts) {
            context_->needRenderWhenPause(env, pts - range.getStartUs(), range.getDuration());
 }
 
+// Keeps the decoded picture: its source gives it only once, and another window may want it again.
 void VideoClip::deleteGpuResource(Graphic* graphic) {
-    sourceTarget_->clear();
     context_->deleteGpuResource(graphic);
     targetStore_.deleteGpuResource(graphic);
 }

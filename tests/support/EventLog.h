@@ -32,6 +32,17 @@ public:
             return found >= times;
         });
     }
+    // The value of the first event with that key; empty when none comes.
+    std::string waitForValue(const std::string& key, int seconds = 10) {
+        std::unique_lock lock(mutex_);
+        std::string found;
+        changed_.wait_for(lock, std::chrono::seconds(seconds), [&] {
+            for (const auto& [name, value] : events_)
+                if (name == key && found.empty()) found = value;
+            return !found.empty();
+        });
+        return found;
+    }
     // Until ("error", anything) or ("notify", "AVMuxerEnd"): the last word of an export.
     std::string waitForEnd(int seconds = 60) {
         std::unique_lock lock(mutex_);

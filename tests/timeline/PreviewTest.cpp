@@ -129,3 +129,47 @@ TEST_F(Preview, IssuesOnlyTheSeeksOfADragThatCount) {
     holder.nRelease();
     EXPECT_EQ(holder.nSeek(0, true), -1);
 }
+
+TEST_F(Preview, PlaysAtTheRightSpeedAndStandsStillWhenPaused) {
+    context.play();
+    EXPECT_TRUE(context.isPlaying());
+    std::this_thread::sleep_for(400ms);
+    const int64_t before = context.getPlayPts();
+    std::this_thread::sleep_for(1s);
+    EXPECT_NEAR(double(context.getPlayPts() - before), 1e6, 1e5);
+    EXPECT_FALSE(events->numbers(kPlayPosition).empty());
+    context.pause();
+    std::this_thread::sleep_for(300ms);
+    const int64_t paused = context.getPlayPts();
+    EXPECT_NEAR(shownNumber(), double(paused) / 40000, 1);
+    std::this_thread::sleep_for(200ms);
+    EXPECT_EQ(context.getPlayPts(), paused);
+    // The window is taken away while frames are drawn for it.
+    context.play();
+    std::this_thread::sleep_for(100ms);
+    const auto start = std::chrono::steady_clock::now();
+    window->destroyWindow();
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 1s);
+    showWindow(20);
+
+    context.seek(9500000);
+    context.play();
+    const std::string period = events->waitForValue("endTlPlay");
+    EXPECT_NEAR(double(context.getPlayPts()), 1e7, 5e4) << period;
+    EXPECT_EQ(events->values("endTlPlay").size(), 1U);
+}
+
+// The app went to the background and came back.
+TEST_F(Preview, ShowsTheSameFrameInANewWindow) {
+    for (const int frame : {125, 249}) {
+        ASSERT_TRUE(events->waitForNumbers(kSeekComplete, context.seek(frame * 40000 + 1000)));
+        for (int i = 0; i < 3; ++i) {
+            window->destroyWindow();
+            std::this_thread::sleep_for(30ms);
+            layer = std::make_shared<platform::Layer>();
+            showWindow(20 + i);
+            std::this_thread::sleep_for(200ms);
+            EXPECT_EQ(shownNumber(), frame);
+        }
+    }
+}
