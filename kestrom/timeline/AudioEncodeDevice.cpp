@@ -51,8 +51,10 @@ void AudioEncodeDevice::onOutputPhyDevice(const PlayPoint& /*point*/, MixerStatu
 }
 
 void AudioEncodeDevice::encodeRamped() {
-    for (const AVFramePtr& frame : ramper_.getRampedFrames())
-        if (encoder_) encoder_->encodePushRecv(frame.get(), this);
+    for (const AVFramePtr& frame : ramper_.getRampedFrames()) {
+        const int status = encoder_ ? encoder_->encodePushRecv(frame.get(), this) : 0;
+        if (status < 0 && status != AVERROR_EXIT) muxerStream_->signalError("Audio Encoder Failed");
+    }
 }
 
 void AudioEncodeDevice::eofEncode() {

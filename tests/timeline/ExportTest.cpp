@@ -125,6 +125,19 @@ TEST_F(Export, KeepsSoundInStepWithThePicture) {
     }
 }
 
+// Loudness normalisation lags 3 s behind its input, and the next clip's sound waits for the
+// picture: at a cut each stream needs the other to get ahead.
+TEST_F(Export, GetsOverACutWithLoudnessNormalisation) {
+    const auto track = context.timeline()->insertVideoTrack(0, kVideoTrackMain);
+    for (int i = 0; i < 3; ++i) track->insertClip(fixture("bars.mp4"), -1, 0, 5000000);
+    const auto asked = setting("loud.mp4");
+    asked->vsetting.framerate = 60;
+    asked->asetting.agctype = "loudnorm";
+    ASSERT_EQ(run(asked), "AVMuxerEnd");
+    EXPECT_NEAR(MediaFile(asked->path).seconds(AVMEDIA_TYPE_AUDIO), 15, 0.1);
+    EXPECT_NEAR(MediaFile(asked->path).seconds(AVMEDIA_TYPE_VIDEO), 15, 0.01);
+}
+
 TEST_F(Export, WritesAnimationsAndStills) {
     fillTimeline();
     const auto gif = setting("cut.gif");
