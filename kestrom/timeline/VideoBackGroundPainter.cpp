@@ -68,7 +68,7 @@ void VideoBackGroundPainter::drawBG(VideoCommRenderEnv& env, KGLRenderTarget* ta
     cover(*picture, AffineInfo::getDefaultAffineInfo(), *target);
     KGLVertexBuffer* quad = env.graphic->getStandardVertexBuffer();
     if (mode_ == kPicture) {
-        drawCovering(env.graphic, picture, quad, target, PipelineBlendState::over);
+        drawCovering(env.graphic, picture, quad, target);
     } else {
         drawBlur(env.graphic, picture, quad, target);
     }
@@ -83,18 +83,18 @@ void VideoBackGroundPainter::cover(const KGLTexture& picture, const AffineInfo& 
 }
 
 void VideoBackGroundPainter::drawCovering(Graphic* graphic, KGLTexture* picture,
-                                          KGLVertexBuffer* quad, KGLRenderTarget* target,
-                                          PipelineBlendState blend) {
+                                          KGLVertexBuffer* quad, KGLRenderTarget* target) {
     StandardPainter* painter = graphic->getStandardPainter();
     painter->resetUniforms();
     painter->setMVP(&transformer_.getMatrix());
-    painter->draw(quad, picture, target, nullptr, painter->getGsoIndex(blend));
+    painter->texPremultied = picture->premultiplied;
+    painter->draw(quad, picture, target, nullptr, painter->getGsoIndex(PipelineBlendState::over));
 }
 
 void VideoBackGroundPainter::drawBlur(Graphic* graphic, KGLTexture* picture, KGLVertexBuffer* quad,
                                       KGLRenderTarget* target) {
     if (blurLevel_ == 0) {
-        drawCovering(graphic, picture, quad, target, PipelineBlendState::over);
+        drawCovering(graphic, picture, quad, target);
         return;
     }
     const KGL::Extent2D half = limitMinSize({target->size.width / 2, target->size.height / 2}, 32);
@@ -103,7 +103,8 @@ void VideoBackGroundPainter::drawBlur(Graphic* graphic, KGLTexture* picture, KGL
         blurred_ = graphic->getKGLGraphic()->createRenderTarget(half);
     }
     if (!blur_) blur_ = std::make_unique<DualBlurEffect>();
-    drawCovering(graphic, picture, quad, sharp_.get(), PipelineBlendState::copy);
+    graphic->getKGLGraphic()->clearRenderTargetColor(sharp_.get(), clearColor(true));
+    drawCovering(graphic, picture, quad, sharp_.get());
     blur_->blurLevel = blurLevel_ - 1;  // one level is the smaller size
     blur_->render(graphic, sharp_->colorTexture.get(), blurred_.get());
     graphic->drawUnchanged(blurred_->colorTexture.get(), target);

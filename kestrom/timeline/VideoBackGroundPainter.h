@@ -39,7 +39,7 @@ private:
     void cover(const KGLTexture& picture, const AffineInfo& placement,
                const KGLRenderTarget& target);
     void drawCovering(Graphic* graphic, KGLTexture* picture, KGLVertexBuffer* quad,
-                      KGLRenderTarget* target, PipelineBlendState blend);
+                      KGLRenderTarget* target);
     void drawBlur(Graphic* graphic, KGLTexture* picture, KGLVertexBuffer* quad,
                   KGLRenderTarget* target);
 

@@ -70,6 +70,15 @@ TEST_F(VideoNormalizeEffectTest, NothingOfOtherFramesShowsThrough) {
     draw(half.get());
     expectPixel(20, 80, kBlack);
     expectPixel(70, 80, {100, 50, 0, 255});
+
+    // Nor through the background that the picture makes for itself.
+    const auto clear = texture({160, 90}, [](uint32_t, uint32_t) { return Rgba{200, 100, 0, 0}; });
+    for (const int level : {0, 2}) {
+        effect_.setIntVal("bgblurlevel", level);
+        draw(clear.get());
+        expectPixel(44, 10, kBlack);
+        expectPixel(44, 80, kBlack);
+    }
 }
 
 TEST_F(VideoNormalizeEffectTest, FitsAWideClipOverItsBackground) {
