@@ -53,20 +53,16 @@ void CustomSurface::waitUsingWindowFreeLocked(std::unique_lock<std::mutex>& lock
     released_.wait(lock, [this, held = window] { return !usingWindow_ || usingWindow_ != held; });
 }
 
-CustomSurface::Change CustomSurface::changeLocked() const {
+CustomSurface::Change CustomSurface::applyChangeEvent(const std::function<void()>& letGo) {
+    std::unique_lock lock(mutex_);
     const bool window = pendingWindow_ != usingWindow_;
-    return {window, window || windowChanged_ || sizeChanged_};
-}
-
-CustomSurface::Change CustomSurface::hasChangeEvent() const {
-    std::lock_guard lock(mutex_);
-    return changeLocked();
-}
-
-CustomSurface::Change CustomSurface::applyChangeEvent() {
-    std::lock_guard lock(mutex_);
-    const Change change = changeLocked();
-    if (change.window) usingWindow_ = pendingWindow_;
+    const Change change{window, window || windowChanged_ || sizeChanged_};
+    if (window) {
+        lock.unlock();
+        letGo();
+        lock.lock();
+        usingWindow_ = pendingWindow_;  // perhaps yet another one by now
+    }
     if (change.any) contentSize_ = usingWindow_ ? pendingSize_ : KGL::Extent2D{};
     sizeChanged_ = windowChanged_ = false;
     released_.notify_all();

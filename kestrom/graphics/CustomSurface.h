@@ -1,6 +1,7 @@
 #pragma once
 
 #include <condition_variable>
+#include <functional>
 #include <memory>
 #include <mutex>
 
@@ -30,10 +31,10 @@ public:
     bool resetWindowIfFit(uint32_t id, const std::shared_ptr<platform::Layer>& window);
     bool changePlatformSize(uint32_t id, KGL::Extent2D size);
 
-    // Render thread. Let go of everything that draws into the old layer before applying a change
-    // of window, and reset when the thread ends.
-    Change hasChangeEvent() const;
-    Change applyChangeEvent();
+    // Render thread, once a cycle. When the layer changed, letGo() must end everything that draws
+    // into the old one: the main thread may take that away as soon as the change is applied.
+    Change applyChangeEvent(const std::function<void()>& letGo = [] {});
+    // When the thread ends, with everything let go of.
     void resetUsingSurface();
     bool hasWindow() const;
     void setContentSize(KGL::Extent2D size);
@@ -46,7 +47,6 @@ public:
     }
 
 private:
-    Change changeLocked() const;
     void waitUsingWindowFreeLocked(std::unique_lock<std::mutex>& lock,
                                    const std::shared_ptr<platform::Layer>& window);
 

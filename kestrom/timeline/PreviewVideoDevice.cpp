@@ -53,17 +53,12 @@ CheckStatus PreviewVideoDevice::onCheckDevice(VideoRenderDriver& driver) {
 }
 
 void PreviewVideoDevice::applySurfaceChanges(VideoRenderDriver& driver) {
-    // Applying lets the waiting main thread take the old window away, so let go of it first.
-    if (surface_->hasChangeEvent().window) {
+    const CustomSurface::Change change = surface_->applyChangeEvent([&] {
         destroyGraphics(driver);
         av_log(nullptr, AV_LOG_INFO, "PreviewVideoDevice::destroyOldSurface\n");
-    }
-    const CustomSurface::Change change = surface_->applyChangeEvent();
-    if (change.window) {
-        destroyGraphics(driver);
-        if (surface_->hasWindow() && installGraphics())
-            av_log(nullptr, AV_LOG_INFO, "PreviewVideoDevice::installNewSurface\n");
-    }
+    });
+    if (change.window && surface_->hasWindow() && installGraphics())
+        av_log(nullptr, AV_LOG_INFO, "PreviewVideoDevice::installNewSurface\n");
     if (change.any) changeGraphicSurfaceSize();
 
     const KGL::Extent2D maxSize = getMaxPreviewSize();

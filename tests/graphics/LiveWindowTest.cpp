@@ -32,8 +32,8 @@ private:
     void threadLoopInternal() override {
         std::unique_ptr<Graphic> graphic;
         while (!isQuit()) {
-            if (surface->hasChangeEvent().window) graphic = nullptr;
-            const CustomSurface::Change change = surface->applyChangeEvent();
+            const CustomSurface::Change change =
+                surface->applyChangeEvent([&] { graphic = nullptr; });
             if (change.window && surface->hasWindow()) {
                 graphic = std::make_unique<Graphic>();
                 ASSERT_TRUE(graphic->attachSurface(surface));
