@@ -61,6 +61,8 @@ package_target(openal openal)
 
 add_library(yuv INTERFACE)
 target_link_libraries(yuv INTERFACE -lyuv)
+add_library(gif INTERFACE)
+target_link_libraries(gif INTERFACE -lgif)
 
 add_library(platform_deps INTERFACE)
 target_link_libraries(platform_deps INTERFACE gles images sdl Threads::Threads ${CMAKE_DL_LIBS})

@@ -1,0 +1,173 @@
+#include "kestrom/stickers/StickerDecoder.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "kestrom/core/Assert.h"
+#include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/core/PathUtils.h"
+#include "kestrom/core/StringUtils.h"
+#include "kestrom/stickers/PNGImageDecoder.h"
+#include "kestrom/stickers/SkLibGifCodec.h"
+#include "kestrom/stickers/SkWebpCodec.h"
+
+namespace duzevuzuve {
+namespace {
+
+using XvSkia::FrameInfo;
+using XvSkia::kNoFrame;
+
+constexpr int kDefaultFrameMs = 50;
+constexpr int kSeekPointDistance = 20;
+
+std::unique_ptr<XvSkia::AnimateCodec> createCodec(const std::string& path, SourceType type) {
+    auto stream = std::make_shared<XvSkia::SkAVIOStream>(path.c_str());
+    if (!stream->isOpen()) return nullptr;
+    switch (type) {
+        case kSourceWebp:
+            return XvSkia::SkWebpCodec::MakeFromStream(stream);
+        case kSourceGif:
+            return XvSkia::SkLibGifCodec::MakeFromStream(stream);
+        case kSourceApng:
+            return XvSkia::PNGImageDecoder::MakeFromStream(stream);
+        default:
+            return nullptr;
+    }
+}
+
+std::shared_ptr<AVFrame> share(const AVFrame& image) {
+    return {av_frame_clone(&image), avframe_delete};
+}
+
+}  // namespace
+
+StickerDecoder::StickerDecoder(const std::string& path, SourceType type) : type_(type) {
+    parseAnimateFrameInfo(translateFilePath(path));
+}
+
+void StickerDecoder::parseAnimateFrameInfo(const std::string& path) {
+    codec_ = createCodec(path, type_);
+    if (!codec_) return;
+
+    const std::vector<FrameInfo>& frames = codec_->getFrameInfo();
+    lastUse_.assign(frames.size(), kNoFrame);
+    for (int i = 0; i < int(frames.size()); ++i) {
+        startTimes_.push_back(duration_);
+        duration_ += (frames[i].duration > 0 ? frames[i].duration : kDefaultFrameMs) * 1000LL;
+        if (frames[i].requiredFrame != kNoFrame) lastUse_[frames[i].requiredFrame] = i;
+    }
+    const int framesToSeek = findSeekPoints();
+    av_log(nullptr, AV_LOG_INFO, "animateSticker %s frames=%d framesToSeek=%d\n", path.c_str(),
+           getFrameCount(), framesToSeek);
+}
+
+// Cuts long runs of frames that build on each other into about equal pieces.
+int StickerDecoder::findSeekPoints() {
+    const std::vector<FrameInfo>& frames = codec_->getFrameInfo();
+    const int count = getFrameCount();
+    seekPoints_.assign(count, false);
+    int found = 0;
+    for (int begin = 0, end; begin < count; begin = end) {
+        end = begin + 1;
+        while (end < count && frames[end].requiredFrame != kNoFrame) ++end;
+        const int length = end - begin;
+        if (length <= kSeekPointDistance) continue;
+        const int pieces = length / kSeekPointDistance + 1;
+        for (int i = 1; i <= pieces; ++i) {
+            const int position = begin + int(double(length) / pieces * i);
+            if (position >= count) break;
+            seekPoints_[position] = true;
+            ++found;
+        }
+    }
+    return found;
+}
+
+std::string StickerDecoder::getVideoInfo() const {
+    if (!valid()) return {};
+    return convertDictToString({{"duration", std::to_string(duration_ / 1000)},
+                                {"framecount", std::to_string(getFrameCount())},
+                                {"height", std::to_string(codec_->getHeight())},
+                                {"width", std::to_string(codec_->getWidth())}});
+}
+
+int64_t StickerDecoder::getDuration() const {
+    return duration_;
+}
+
+double StickerDecoder::getFps() const {
+    return valid() ? getFrameCount() * 1e6 / double(duration_) : 1.0;
+}
+
+int64_t StickerDecoder::getFrameTimeStamp(int index) const {
+    if (index < 0 || !valid()) return 0;
+    return startTimes_[std::min(index, getFrameCount() - 1)];
+}
+
+int StickerDecoder::findFrameIndexByTimeStamp(int64_t time) const {
+    const auto after = std::ranges::upper_bound(startTimes_, time);
+    return std::max(int(after - startTimes_.begin()) - 1, 0);
+}
+
+int StickerDecoder::decodeAnimaImage(std::shared_ptr<AVFrame>& image, int index,
+                                     const std::function<bool()>& cancel) {
+    KESTROM_ASSERT(index >= 0);
+    if (index >= getFrameCount()) return AVERROR_EXTERNAL;
+
+    std::vector<int> toDraw;
+    std::shared_ptr<AVFrame> drawn;
+    for (int i = index; i != kNoFrame; i = codec_->getFrameInfo()[i].requiredFrame) {
+        drawn = findDecodedImage(i);
+        if (drawn) break;
+        toDraw.push_back(i);
+    }
+    if (toDraw.empty()) {
+        image = share(*drawn);
+        return 0;
+    }
+
+    image = newCanvas(drawn.get());
+    if (!image) return AVERROR(ENOMEM);
+    for (const int i : toDraw | std::views::reverse) {
+        const bool requested = i == index;
+        if (!decodeImage(*image, i, requested)) return AVERROR_EXTERNAL;
+        if (!requested && cancel && cancel()) return AVERROR_EXIT;
+    }
+    return 0;
+}
+
+std::shared_ptr<AVFrame> StickerDecoder::findDecodedImage(int index) const {
+    for (const Images* images : {&refImages_, &seekImages_}) {
+        if (const auto found = images->find(index); found != images->end()) return found->second;
+    }
+    return nullptr;
+}
+
+// Shows what has been drawn already, if anything; null when there is no memory for it.
+std::shared_ptr<AVFrame> StickerDecoder::newCanvas(const AVFrame* drawn) const {
+    if (drawn) return share(*drawn);
+    std::shared_ptr<AVFrame> canvas(av_frame_alloc(), avframe_delete);
+    const int result = avframe_get_video_buffer(canvas.get(), codec_->getWidth(),
+                                                codec_->getHeight(), codec_->getDstPixelFormat());
+    return result < 0 ? nullptr : canvas;
+}
+
+bool StickerDecoder::decodeImage(AVFrame& canvas, int index, bool requested) {
+    // Parts with kept images here, where drawing would change them.
+    if (av_frame_make_writable(&canvas) < 0) return false;
+    if (codec_->decodeFrame(&canvas, index) != XvSkia::Result::success) return false;
+
+    if (requested) clearUnusedRefImage(index);
+    if (lastUse_[index] == kNoFrame) return true;
+    if (requested) refImages_[index] = share(canvas);
+    if (seekPoints_[index]) seekImages_[index] = share(canvas);
+    return true;
+}
+
+void StickerDecoder::clearUnusedRefImage(int index) {
+    std::erase_if(refImages_, [&](const auto& entry) {
+        return entry.first > index || lastUse_[entry.first] < index;
+    });
+}
+
+}  // namespace duzevuzuve

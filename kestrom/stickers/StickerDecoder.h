@@ -1,0 +1,60 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "kestrom/core/FFmpeg.h"
+#include "kestrom/media/SourceType.h"
+#include "kestrom/stickers/AnimateCodec.h"
+
+namespace duzevuzuve {
+
+// The frames of an animated GIF, WebP or PNG file, in any order. Most frames are drawn over
+// earlier ones: the decoder keeps those that the next frames need, and a few more to start from.
+// Used by one thread at a time. Times are in microseconds.
+class StickerDecoder {
+public:
+    // kSourceWebp, kSourceGif or kSourceApng.
+    StickerDecoder(const std::string& path, SourceType type);
+
+    bool valid() const { return codec_ != nullptr; }
+    std::string getVideoInfo() const;  // "duration:1000;framecount:10;height:240;width:320"
+    int64_t getDuration() const;
+    double getFps() const;
+
+    int getFrameCount() const { return int(startTimes_.size()); }
+    int64_t getFrameTimeStamp(int index) const;  // of the last frame for any index past it
+    int findFrameIndexByTimeStamp(int64_t time) const;
+
+    // 0 or an FFmpeg error; AVERROR_EXIT once cancel() says true, which is asked between the frames
+    // that have to be drawn first. The image shares its pixels with the decoder: whoever changes
+    // them calls av_frame_make_writable before.
+    int decodeAnimaImage(std::shared_ptr<AVFrame>& image, int index,
+                         const std::function<bool()>& cancel = nullptr);
+
+private:
+    using Images = std::map<int, std::shared_ptr<AVFrame>>;
+
+    void parseAnimateFrameInfo(const std::string& path);
+    int findSeekPoints();  // returns how many there are
+    std::shared_ptr<AVFrame> findDecodedImage(int index) const;
+    std::shared_ptr<AVFrame> newCanvas(const AVFrame* drawn) const;
+    bool decodeImage(AVFrame& canvas, int index, bool requested);
+    void clearUnusedRefImage(int index);
+
+    SourceType type_;
+    std::unique_ptr<XvSkia::AnimateCodec> codec_;
+    std::vector<int64_t> startTimes_;
+    int64_t duration_ = 0;
+    std::vector<int> lastUse_;  // the last frame that requires this one
+    std::vector<bool> seekPoints_;
+
+    Images seekImages_;  // the seek points met so far, for good
+    Images refImages_;   // what the frames after the last one asked for require
+};
+
+}  // namespace duzevuzuve
