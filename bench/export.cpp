@@ -17,20 +17,20 @@ using namespace duzevuzuve;
 namespace {
 
 const std::string kFolder = std::filesystem::temp_directory_path().string();
-const std::string kSource = kFolder + "/kestrom_bench_source.mp4";
+const std::string kSource = kFolder + "/kestrom_bench_edit.mp4";
 const std::string kTool = FFMPEG_TOOLS "/ffmpeg -nostdin -v error -y ";
 
 bool run(const std::string& command) {
     return std::system(command.c_str()) == 0;
 }
 
-// Moving detail all over the picture, as in a film taken by hand.
+// Moving, grainy, and in a film's colours: pure ones would lose their grain on the way through RGB.
 bool makeSource() {
     return std::filesystem::exists(kSource) ||
            run(kTool +
                "-f lavfi -i testsrc2=s=2112x1188:r=30:d=20 -f lavfi -i sine=440:d=20 "
-               "-vf \"noise=alls=8:allf=t,"
-               "crop=1920:1080:96+90*sin(t*2):54+50*cos(t*3),format=yuv420p\" "
+               "-vf \"format=yuv420p,lutyuv=y=60+val/2:u=64+val/2:v=64+val/2,"
+               "noise=alls=8:allf=t,crop=1920:1080:96+90*sin(t*2):54+50*cos(t*3)\" "
                "-c:v libx264 -preset veryfast -b:v 12M -g 60 -c:a aac " +
                kSource);
 }
