@@ -18,6 +18,13 @@ const char* profileOfFormat(AVCodecID codec, AVPixelFormat format) {
     return nullptr;
 }
 
+std::string chooseProfile(AVCodecID codec, AVPixelFormat format, const std::string& asked) {
+    if (const char* needed = profileOfFormat(codec, format)) return needed;
+    if (codec == AV_CODEC_ID_H264) return asked.empty() ? "baseline" : asked;
+    // Settings name H.264's profiles by default; HEVC's all begin with "main".
+    return asked.starts_with("main") ? asked : "main";
+}
+
 bool hasBFrames(AVCodecID codec) {
     return codec != AV_CODEC_ID_RV20 && codec != AV_CODEC_ID_MSMPEG4V2 &&
            codec != AV_CODEC_ID_MSMPEG4V3 && codec != AV_CODEC_ID_WMV2;
@@ -42,13 +49,8 @@ bool LibX2645Encoder::init_avctx(AVCodecContext* context, const EncSetting& sett
     forceIdr_ = video.forceIdr;
     if (forceIdr_) av_dict_set_int(options, "forced-idr", 1, 0);
     if (x264or5) {
-        const char* plainest = codec == AV_CODEC_ID_HEVC ? "main" : "baseline";
-        const char* needed = profileOfFormat(codec, context->pix_fmt);
-        av_dict_set(options, "profile",
-                    needed                  ? needed
-                    : video.profile.empty() ? plainest
-                                            : video.profile.c_str(),
-                    0);
+        const std::string profile = chooseProfile(codec, context->pix_fmt, video.profile);
+        av_dict_set(options, "profile", profile.c_str(), 0);
         av_dict_set(options, "preset", video.preset.empty() ? "ultrafast" : video.preset.c_str(),
                     0);
     }

@@ -117,7 +117,7 @@ INSTANTIATE_TEST_SUITE_P(
         VideoCase{"h264full", "", "yuv444p10le", kRateAverage, "high",
                   FF_PROFILE_H264_HIGH_444_PREDICTIVE},
         VideoCase{"hevccrf", "libx265", "yuv420p", kRateConstantQuality, "", FF_PROFILE_HEVC_MAIN},
-        VideoCase{"hevcaverage", "libx265", "yuv420p", kRateAverage, "main", FF_PROFILE_HEVC_MAIN},
+        VideoCase{"hevcaverage", "libx265", "yuv420p", kRateAverage, "high", FF_PROFILE_HEVC_MAIN},
         VideoCase{"hevcconstant", "libx265", "yuv420p", kRateConstant, "main",
                   FF_PROFILE_HEVC_MAIN},
         VideoCase{"hevcdeep", "libx265", "yuv420p10le", kRateAverage, "main",

@@ -78,9 +78,11 @@ TEST_F(Export, HasEveryFrameOfEveryClip) {
     std::vector<int> expected(60);
     std::iota(expected.begin(), expected.begin() + 30, 10);
     std::iota(expected.begin() + 30, expected.end(), 60);
-    for (bool device : {false, true}) {
+    for (const auto& [device, codec] : {std::pair(false, ""), std::pair(true, ""),
+                                        std::pair(false, "libx265"), std::pair(true, "libx265")}) {
         const auto asked = setting("cut.mp4");
         asked->vsetting.hwencoder = device;
+        asked->vsetting.codecname = codec;
         ASSERT_EQ(run(asked), "AVMuxerEnd");
         EXPECT_EQ(numbersIn(asked->path), expected);
         EXPECT_NEAR(MediaFile(asked->path).seconds(AVMEDIA_TYPE_VIDEO), 2.0, 0.001);

@@ -173,3 +173,24 @@ TEST_F(Preview, ShowsTheSameFrameInANewWindow) {
         }
     }
 }
+
+TEST_F(Preview, GivesWayToAnExportAndComesBack) {
+    ASSERT_TRUE(events->waitForNumbers(kSeekComplete, context.seek(1001000)));
+    const auto asked = std::make_shared<ExportSetting>();
+    asked->path = film() + ".exported.mp4";
+    asked->vsetting.width = 160;
+    asked->vsetting.height = 90;
+    context.compile(asked);
+    EXPECT_EQ(context.seek(0), 0);
+    context.play();
+    EXPECT_FALSE(context.isPlaying());
+    context.compile(asked);  // starts it again
+    EXPECT_EQ(events->waitForEnd(), "AVMuxerEnd");
+    EXPECT_NEAR(double(context.getMuxingPts()), 1e7, 5e4);
+    EXPECT_TRUE(events->values("error").empty());
+
+    context.stop();
+    EXPECT_EQ(context.getMuxingPts(), 0);
+    ASSERT_TRUE(events->waitForNumbers(kSeekComplete, context.seek(3001000)));
+    EXPECT_EQ(shownNumber(), 75);
+}
