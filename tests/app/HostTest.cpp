@@ -90,7 +90,7 @@ protected:
         context->exporterDelegate = host;
         context->getTimeline()->changeVideoSize(320, 180);
         for (const char* name : {"red.mp4", "lime.mp4", "blue.mp4"})
-            film->appendClip(fixture(name));
+            film->appendClip(fixture(name), 0, 2 * kSecond);
     }
 
     void openWindow() {
@@ -128,7 +128,7 @@ protected:
         ASSERT_EQ(frames.size(), 60 * colours.size());
         for (size_t i = 0; i < frames.size(); ++i)
             ASSERT_EQ(lookOf(*frames[i]), (Look{colours[i / 60], int(i % 60)})) << i;
-        const auto sound = file.decode(AVMEDIA_TYPE_AUDIO);
+        const auto sound = MediaFile(path).decode(AVMEDIA_TYPE_AUDIO);
         ASSERT_FALSE(sound.empty());
         for (size_t i = 0; i < colours.size(); ++i) {
             const int tone = colours[i] == 'r' ? 500 : colours[i] == 'g' ? 1000 : 2000;
@@ -219,6 +219,7 @@ TEST_F(HostTest, HearsOfEachExportsFirstErrorOnly) {
     unwritable->vsetting->width = 320;
     unwritable->vsetting->height = 180;
     for (int i = 0; i < 2; ++i) {
+        platform::MainQueue::pump();
         host->calls.clear();
         context->compile(unwritable);
         ASSERT_TRUE(pumpUntil([&] { return !host->calls.empty(); }));

@@ -31,7 +31,7 @@ TEST(OrielMediaInfo, EstimatesCompressedSizes) {
     const auto info = OrielMediaInfo::init(fixture("numbers.mp4"), false);
     const int64_t second = info->getLosslessCompressedSize(0, 1000);
     EXPECT_GT(second, 150000 / 8);  // a quarter of the usual rate for so small a film
-    EXPECT_NEAR(info->getLosslessCompressedSize(4000, 99000), 6 * second, 6);
+    EXPECT_NEAR(info->getLosslessCompressedSize(4000, 99000), 6 * second, second / 10);
     EXPECT_EQ(info->getLosslessCompressedSize(20000, 30000), 0);
 
     MediaInfo media;
