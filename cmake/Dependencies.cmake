@@ -38,9 +38,10 @@ target_link_libraries(ffmpeg INTERFACE ${FFMPEG_STATIC_LDFLAGS})
 target_link_options(ffmpeg INTERFACE -Wl,-Bsymbolic)
 
 recipe_prefix(fftools FFTOOLS_PREFIX)
-add_library(fftool INTERFACE)
+add_library(fftool STATIC IMPORTED)  # not just a path: so the linker finds it before ffmpeg
+set_target_properties(fftool PROPERTIES IMPORTED_LOCATION ${FFTOOLS_PREFIX}/lib/libfftool.a)
 target_include_directories(fftool INTERFACE ${FFTOOLS_PREFIX}/include)
-target_link_libraries(fftool INTERFACE ${FFTOOLS_PREFIX}/lib/libfftool.a ffmpeg)
+target_link_libraries(fftool INTERFACE ffmpeg)
 
 recipe_prefix(soundtouch SOUNDTOUCH_PREFIX)
 add_library(soundtouch INTERFACE)

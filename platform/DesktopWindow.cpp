@@ -12,6 +12,8 @@ void DesktopWindow::Destroy::operator()(SDL_Texture* texture) const { SDL_Destro
 
 std::unique_ptr<DesktopWindow> DesktopWindow::open(View& view, const std::string& title,
                                                    Size points) {
+    // Without a display SDL would otherwise draw into memory, where nobody looks.
+    SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_DEFAULT);
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return nullptr;
     SDL_Window* window =
         SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
