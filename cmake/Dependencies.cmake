@@ -34,13 +34,13 @@ set(ENV{PKG_CONFIG_PATH})
 add_library(ffmpeg INTERFACE)
 target_include_directories(ffmpeg BEFORE INTERFACE ${CMAKE_BINARY_DIR}/ffmpeg/include)
 target_compile_definitions(ffmpeg INTERFACE __STDC_CONSTANT_MACROS)  # its headers ask for it
-target_link_libraries(ffmpeg INTERFACE ${FFMPEG_STATIC_LDFLAGS})
+target_link_libraries(ffmpeg INTERFACE ${FFMPEG_STATIC_LDFLAGS} -lyuv)
 target_link_options(ffmpeg INTERFACE -Wl,-Bsymbolic)
 
 recipe_prefix(fftools FFTOOLS_PREFIX)
 add_library(fftool STATIC IMPORTED)  # not just a path: so the linker finds it before ffmpeg
 set_target_properties(fftool PROPERTIES IMPORTED_LOCATION ${FFTOOLS_PREFIX}/lib/libfftool.a)
-target_include_directories(fftool INTERFACE ${FFTOOLS_PREFIX}/include)
+target_include_directories(fftool INTERFACE ${CMAKE_BINARY_DIR}/fftools/include)
 target_link_libraries(fftool INTERFACE ffmpeg)
 
 recipe_prefix(soundtouch SOUNDTOUCH_PREFIX)
