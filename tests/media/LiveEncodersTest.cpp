@@ -5,10 +5,15 @@
 #include <fstream>
 
 #include "kestrom/media/Mp3Writer.h"
+#include "kestrom/media/VideoDecoderHW_H264.h"
 #include "kestrom/media/VideoEncoderFF.h"
 #include "kestrom/media/VideoEncoderHW_Apple.h"
 #include "tests/support/LavfiSource.h"
 #include "tests/support/MediaFile.h"
+
+extern "C" {
+#include <libavutil/intreadwrite.h>
+}
 
 using namespace duzevuzuve;
 
@@ -97,4 +102,49 @@ TEST(VideoDataEncoder, DeliversThePicturesItWasGiven) {
         ASSERT_EQ(frames.size(), 20U);
         for (int i = 0; i < 20; ++i) EXPECT_NEAR(frames[i]->data[0][0], 40 + 10 * i, 6);
     }
+}
+
+// The way back: the device's decoder gets what it needs from bare NAL units.
+TEST(VideoDecoderHW_H264, HandsNalUnitsToTheDevice) {
+    struct Session : platform::DecompressionSession {
+        explicit Session(Output output) : output(std::move(output)) {}
+        int decode(const AVPacket& packet) override {
+            EXPECT_EQ(AV_RB32(packet.data), uint32_t(packet.size - 4));
+            output({platform::PixelBuffer::create(platform::PixelFormat::nv12Video, 16, 16), 0, 0});
+            return 0;
+        }
+        Output output;
+    };
+    platform::DecompressionSession::install([](const AVCodecParameters& stream, auto output) {
+        EXPECT_EQ(stream.extradata[0], 1);  // an avcC record
+        return std::make_unique<Session>(std::move(output));
+    });
+    struct Player : VideoEncoderDelegate, VideoDecoderDelegate {
+        void EncodeOutputData(const uint8_t* data, size_t size, bool) override {
+            decoder.decodeData(data, size);
+        }
+        void DecodeOutputData(const std::shared_ptr<platform::PixelBuffer>& picture) override {
+            pictures += picture != nullptr;
+        }
+        VideoDecoderHW_H264 decoder;
+        int pictures = 0;
+    };
+    const auto player = std::make_shared<Player>();
+    player->decoder.delegate = player;
+    VideoEncoderParameter param;
+    param.Width = param.Height = 64;
+    const auto encoder = VideoEncoderHW_Apple::create(param);
+    encoder->delegate = player;
+    const auto picture = platform::PixelBuffer::create(platform::PixelFormat::nv12Video, 64, 64);
+    EXPECT_TRUE(encoder->encodeData(picture, false));
+    EXPECT_TRUE(encoder->stopEncoder());
+    EXPECT_EQ(player->pictures, 0) << "not created yet";
+
+    player->decoder.createDecoder();
+    const auto second = VideoEncoderHW_Apple::create(param);
+    second->delegate = player;
+    for (int i = 0; i < 5; ++i) second->encodeData(picture, false);
+    second->stopEncoder();
+    EXPECT_GE(player->pictures, 5);
+    platform::DecompressionSession::install({});
 }
