@@ -2,20 +2,21 @@
 
 #include <cstdint>
 
+#include "kestrom/core/Export.h"
 #include "kestrom/core/Extent2D.h"
 
 // Process-wide settings that fit the engine to the device. The host may set them at any time.
 namespace duzevuzuve {
 
-void setPreviewFps(int fps, bool forceUse);  // forced, it ignores the ceiling
-void setMaxPreviewFps(int fps);              // the ceiling can only be lowered
-int getPreviewFps();                         // at least 8
+KESTROM_API void setPreviewFps(int fps, bool forceUse);  // forced, it ignores the ceiling
+KESTROM_API void setMaxPreviewFps(int fps);              // the ceiling can only be lowered
+KESTROM_API int getPreviewFps();                         // at least 8
 
-void setMaxPreviewSize(KGL::Extent2D size);
-KGL::Extent2D getMaxPreviewSize();
+KESTROM_API void setMaxPreviewSize(KGL::Extent2D size);
+KESTROM_API KGL::Extent2D getMaxPreviewSize();
 
-void setEncodeThreads(int threads);  // 0 leaves the choice to the encoder
-int getEncodeThreads();              // less memory means fewer threads
+KESTROM_API void setEncodeThreads(int threads);  // 0 leaves the choice to the encoder
+KESTROM_API int getEncodeThreads();              // less memory means fewer threads
 
 int64_t getTotalMemory();      // bytes that the engine may count on, in use or not
 int64_t getAvailableMemory();  // bytes
@@ -36,4 +37,4 @@ void setlogLevel(app_LogPriority priority);
 }  // namespace duzevuzuve
 
 // Lowers preview rate and size on devices with little memory.
-extern "C" void initPreviewInfo();
+extern "C" KESTROM_API void initPreviewInfo();
