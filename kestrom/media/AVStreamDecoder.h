@@ -29,6 +29,9 @@ public:
     // Hands on all that is left; normally ends with AVERROR_EOF.
     int decodeEOF(AVDecodedDataReceiver* receiver);
 
+    // For the packets from now on: frames that no other frame refers to needn't be decoded.
+    virtual void spareUnreferenced(bool /*spare*/) {}
+
     // The single steps, for callers with a loop of their own.
     int send(const AVPacket* packet);
     int receive(AVFrame* frame);

@@ -63,6 +63,11 @@ void FFmpegAVStreamDecoder::closeInternal() {
     lastPts_ = AV_NOPTS_VALUE;
 }
 
+void FFmpegAVStreamDecoder::spareUnreferenced(bool spare) {
+    KESTROM_ASSERT(codec_);
+    codec_->skip_frame = spare ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
+}
+
 int FFmpegAVStreamDecoder::flushInternal() {
     KESTROM_ASSERT(codec_);
     avcodec_flush_buffers(codec_);

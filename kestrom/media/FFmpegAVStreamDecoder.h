@@ -9,6 +9,8 @@ class FFmpegAVStreamDecoder : public AVStreamDecoder {
 public:
     ~FFmpegAVStreamDecoder() override;
 
+    void spareUnreferenced(bool spare) override;
+
 protected:
     bool openInternal() override;
     void closeInternal() override;

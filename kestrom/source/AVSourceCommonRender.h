@@ -75,6 +75,8 @@ protected:
     template <class Update>
     void updateTarget(const SourceRenderTarget& target, Update&& update);
 
+    AVStreamDecoder* decoder() const { return decoder_.get(); }  // null until the first packet
+
     const AVSourceContext context_;
     const bool ownThread_;
     AVPacketPtsInfo ptsInfo_;      // as of the last packet read

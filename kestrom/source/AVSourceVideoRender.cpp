@@ -14,6 +14,12 @@ extern "C" {
 namespace duzevuzuve {
 namespace {
 
+// Surely not the last frame before a seek's target.
+bool isFarBefore(const AVPacket& packet, int64_t target) {
+    constexpr int64_t kNearUs = 200000;
+    return packet.duration > 0 && packet.pts < target - std::max(kNearUs, 4 * packet.duration);
+}
+
 std::shared_ptr<Oriel::UxImageHolder> wrapperFrame(AVFrame* frame) {
     return std::make_shared<Oriel::UxImageHolder>(
         std::make_shared<Oriel::UxAVFrameImage>(avframe_new_move(frame)));
@@ -118,6 +124,7 @@ int AVSourceVideoRender::decPkt(const AVPacket* packet) {
         renderStashFrame();
     } else if (packet->pts != AV_NOPTS_VALUE) {
         const int64_t start = ptsInfo_.getAvailStartRawPts(packet_.wraps);
+        if (decoder()) decoder()->spareUnreferenced(isFarBefore(*packet, start));
         // A frame right at the target is itself what the target shows.
         if (packet->pts <= start + StashFrameMgr::kToleranceUs) {
             dropped_ += stash_.expect(packet->pts);
