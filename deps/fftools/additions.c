@@ -133,7 +133,7 @@ static int lies_before_start(const InputStream *ist, const InputFile *file)
     return 1;
 }
 
-/* Applies -metadata:s rotate=ANGLE, counterclockwise. */
+/* Applies -metadata:s rotate=ANGLE, so that a reader of the output finds that angle again. */
 static void override_rotation(OutputStream *ost)
 {
     const double angle = ost->rotate_override_value;
