@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <iostream>
 #include <stdexcept>
+#include <utility>
 
 #include "Options.h"
 #include "kestrom/app/KestromEnvironment.h"
@@ -33,14 +34,13 @@ platform::Size addClip(OrielVideoTrack& film, const Piece& piece, double speed) 
     const int64_t out = piece.end >= 0 ? int64_t(piece.end * kSecond)
                         : photo        ? kPhotoLength
                                        : length;
-    if (photo) {
-        film.appendClip(piece.path)->setTrackDuration(out - in);
-    } else if (out <= length) {
-        film.appendClip(piece.path, in, out)->setSpeed(speed);
-    } else {
+    if (out > length && !photo)
         throw std::runtime_error(piece.path + " ends after " + std::to_string(length / 1000) +
                                  " ms");
-    }
+
+    const auto clip = photo ? film.appendClip(piece.path) : film.appendClip(piece.path, in, out);
+    photo ? clip->setTrackDuration(out - in) : clip->setSpeed(speed);
+    clip->getNormEffect()->setBackGroundBlurLevel(3);  // around pictures of another shape
 
     const platform::Size size{double(info->displayWidth()), double(info->displayHeight())};
     return info->rotation() % 180 ? platform::Size{size.height, size.width} : size;
@@ -49,6 +49,7 @@ platform::Size addClip(OrielVideoTrack& film, const Piece& piece, double speed) 
 struct Exporter : OrielExporterListener {
     void onUpdateCurExportPosition(int64_t duration, int64_t position) override {
         const int percent = duration > 0 ? int(100 * position / duration) : 0;
+        if (std::exchange(shown, percent) == percent) return;
         std::cout << "\r[" << std::string(percent / 4, '#') << std::string(25 - percent / 4, '.')
                   << "] " << percent << " %" << std::flush;
     }
@@ -56,6 +57,7 @@ struct Exporter : OrielExporterListener {
     void onExportError(const std::string& message) override { error = message; }
     void onHwVideoEncodeError() override { error = "the device's encoder failed"; }
 
+    int shown = -1;
     bool done = false;
     std::string error;
 };

@@ -2,9 +2,13 @@
 
 #include <mutex>
 
+#include "kestrom/media/SpeedInterface.h"
 #include "kestrom/timeline/PictureEffects.h"
 
 void registerEngine() {
     static std::once_flag once;
-    std::call_once(once, [] { duzevuzuve::registerPictureEffects(); });
+    std::call_once(once, [] {
+        duzevuzuve::registerSpeedFilters();
+        duzevuzuve::registerPictureEffects();
+    });
 }

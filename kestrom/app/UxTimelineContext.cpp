@@ -8,6 +8,7 @@
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/graphics/ImageIO.h"
 #include "kestrom/source/ImageCache.h"
+#include "kestrom/source/VoiceChangeManager.h"
 #include "kestrom/timeline/TimelineContextHolder.h"
 
 using duzevuzuve::GetImageCache;
@@ -173,6 +174,10 @@ void UxTimelineContext::setImageCacheSize(int64_t bytes) {
 
 void UxTimelineContext::clearImageCache() {
     GetImageCache().clear();
+}
+
+void UxTimelineContext::enableFFSoundChanger(bool enable) {
+    duzevuzuve::enableFFSoundChanger(enable);
 }
 
 template <class F>

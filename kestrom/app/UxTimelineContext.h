@@ -91,6 +91,8 @@ public:
     // Memory for decoded still pictures, shared by all contexts; none during exports.
     static void setImageCacheSize(int64_t bytes);
     static void clearImageCache();
+    // Whether clips change their voice with FFmpeg's filters from now on.
+    static void enableFFSoundChanger(bool enable);
 
     void onUxEvent(const std::string& event, const std::string& value) override;
     void onUxTwoArgEvent(int type, int64_t first, int64_t second) override;
