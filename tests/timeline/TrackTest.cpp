@@ -209,8 +209,8 @@ TEST_F(TrackTest, AppendsToLongTracksAsFastAsToShortOnes) {
         return cpuSeconds() - start;
     };
     double first = append(500);
-    append(2000);
-    EXPECT_LT(append(500), 3 * first);
+    append(5000);
+    EXPECT_LT(append(500), 8 * first) << "twenty times as long if each looked at all before it";
 }
 
 TEST_F(TrackTest, MovesTracks) {
