@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "kestrom/timeline/AudioClip.h"
 #include "kestrom/timeline/EffectFactory.h"
 #include "kestrom/timeline/Timeline.h"
 #include "kestrom/timeline/VideoMainTrack.h"
@@ -195,22 +196,27 @@ TEST_F(TrackTest, CollageClipsPlaySideBySide) {
     EXPECT_EQ(ranges(*collage), "2-5 0-5 0-5");
 }
 
-// The time that the thread itself works, whatever else the machine does.
-double cpuSeconds() {
-    timespec now;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
-    return now.tv_sec + now.tv_nsec / 1e9;
-}
+class CountingTrack : public AudioTrack {
+public:
+    using AudioTrack::AudioTrack;
+    mutable int laidOut = 0;
 
-TEST_F(TrackTest, AppendsToLongTracksAsFastAsToShortOnes) {
-    auto append = [&](int count) {
-        double start = cpuSeconds();
-        while (count--) track->insertClip("", -1);
-        return cpuSeconds() - start;
-    };
-    double first = append(500);
-    append(5000);
-    EXPECT_LT(append(500), 8 * first) << "twenty times as long if each looked at all before it";
+protected:
+    TransitionInfo getTransitionInfo(uint32_t) const override {
+        ++laidOut;
+        return {0};
+    }
+};
+
+TEST_F(TrackTest, LaysOutOnlyWhatAnEditTouches) {
+    auto counting = std::make_shared<CountingTrack>(timeline);
+    for (int i = 0; i < 500; ++i) {
+        counting->insertClip(AudioClip::CreateAudioClip(timeline, counting), -1);
+    }
+    EXPECT_LE(counting->laidOut, 1000) << "the new clip and the one before it";
+    counting->laidOut = 0;
+    counting->getClipByIndex(490)->setSpeed(2);
+    EXPECT_LE(counting->laidOut, 11);
 }
 
 TEST_F(TrackTest, MovesTracks) {
