@@ -69,9 +69,10 @@ int main() {
     av_log_set_level(AV_LOG_ERROR);
     const std::string film = std::filesystem::temp_directory_path() / "kestrom_bench_1080p.mp4";
     if (!std::filesystem::exists(film) &&
-        std::system((FFMPEG_TOOLS "/ffmpeg -v error -nostdin -f lavfi -i testsrc2=s=1920x1080:r=30:d=60"
-                                  " -vf noise=alls=8:allf=t -pix_fmt yuv420p -c:v libx264"
-                                  " -preset veryfast -g 300 -sc_threshold 0 -bf 2 -b:v 8M " +
+        std::system((FFMPEG_TOOLS
+                     "/ffmpeg -v error -nostdin -f lavfi -i testsrc2=s=1920x1080:r=30:d=60"
+                     " -vf noise=alls=8:allf=t -pix_fmt yuv420p -c:v libx264"
+                     " -preset veryfast -g 300 -sc_threshold 0 -bf 2 -b:v 8M " +
                      film)
                         .c_str())) {
         return 1;

@@ -19,7 +19,7 @@ struct ResolutionDefaults {
 };
 
 constexpr ResolutionDefaults kResolutions[] = {
-    {360, 3840, 360, 0, 0.9},  {480, 3840, 480, 0, 1.0},  {720, 3840, 640, 1, 1.0},
+    {360, 3840, 360, 0, 0.9},  {480, 3840, 480, 0, 1.0},   {720, 3840, 640, 1, 1.0},
     {1080, 3840, 640, 2, 1.0}, {1440, 3840, 640, 2, 1.16}, {2160, 3840, 640, 3, 1.0},
 };
 
@@ -48,8 +48,8 @@ int64_t swKbps(int64_t pixels) {
     if (point == std::begin(kSwBitrates)) return point->kbps;
     if (point == std::end(kSwBitrates)) return (point - 1)->kbps;
     const RatePoint& larger = *(point - 1);
-    return point->kbps + (pixels - point->pixels) * (larger.kbps - point->kbps) /
-                             (larger.pixels - point->pixels);
+    return point->kbps +
+           (pixels - point->pixels) * (larger.kbps - point->kbps) / (larger.pixels - point->pixels);
 }
 
 double fpsFactor(int fps) {

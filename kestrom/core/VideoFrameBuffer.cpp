@@ -82,10 +82,9 @@ bool VideoFrameBuffer::rotateToZero() {
     AVFramePtr upright = newYuvFrame(frame_->height, frame_->width, frame_.get());
     if (!upright) return false;
     libyuv::I420Rotate(frame_->data[0], frame_->linesize[0], frame_->data[1], frame_->linesize[1],
-                       frame_->data[2], frame_->linesize[2], upright->data[0],
-                       upright->linesize[0], upright->data[1], upright->linesize[1],
-                       upright->data[2], upright->linesize[2], frame_->width, frame_->height,
-                       libyuv::kRotate270);
+                       frame_->data[2], frame_->linesize[2], upright->data[0], upright->linesize[0],
+                       upright->data[1], upright->linesize[1], upright->data[2],
+                       upright->linesize[2], frame_->width, frame_->height, libyuv::kRotate270);
     replaceBy(std::move(upright));
     rotation = kOrientation0;
     return true;

@@ -40,7 +40,8 @@ void VideoSizeMgr::updateVideoSize() {
         }
     }
     videoSize_ = limitMinSize(size, 32);
-    av_log(nullptr, AV_LOG_INFO, "videoSize changed to %d-%d\n", videoSize_.width, videoSize_.height);
+    av_log(nullptr, AV_LOG_INFO, "videoSize changed to %d-%d\n", videoSize_.width,
+           videoSize_.height);
 }
 
 }  // namespace duzevuzuve

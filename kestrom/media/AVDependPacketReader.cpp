@@ -76,8 +76,7 @@ void AVDependPacketReader::endLooping() {
 
 // The other stream's rest of this pass would be lost when the demuxer goes back.
 void AVDependPacketReader::startNextPass(AVMediaType media, const AVPacketPtsInfo& info) {
-    const AVMediaType other =
-        media == AVMEDIA_TYPE_AUDIO ? AVMEDIA_TYPE_VIDEO : AVMEDIA_TYPE_AUDIO;
+    const AVMediaType other = media == AVMEDIA_TYPE_AUDIO ? AVMEDIA_TYPE_VIDEO : AVMEDIA_TYPE_AUDIO;
     Stream* stream = findStream(other);
     AVPacketWithMetadata packet;
     while (stream && !stream->ended && readOn(other, *stream, packet, info)) {

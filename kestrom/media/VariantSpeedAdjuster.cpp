@@ -27,7 +27,8 @@ void VariantSpeedAdjuster::setRatioPoints(const std::vector<float>& ratios,
                                           int64_t endMs) {
     const auto length = static_cast<float>((endMs - startMs) * 1000);
     std::vector<int64_t> rawUs;
-    for (const float ratio : ratios) rawUs.push_back(startMs * 1000 + saturatedInt64(length * ratio));
+    for (const float ratio : ratios)
+        rawUs.push_back(startMs * 1000 + saturatedInt64(length * ratio));
     *this = VariantSpeedAdjuster(std::move(rawUs), speeds);
 }
 

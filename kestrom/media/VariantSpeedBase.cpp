@@ -42,8 +42,8 @@ void VariantSpeedBase::putSamples(const uint8_t* data, int count) {
         const int64_t position = samplesIn(rawStart_) + samplesPut_;
         const int index = findSpeed(position);
         if (index != current_) enter(index);
-        const int run = static_cast<int>(
-            std::min<int64_t>(speedMap_[index].end - position, count - offset));
+        const int run =
+            static_cast<int>(std::min<int64_t>(speedMap_[index].end - position, count - offset));
         onPutSamples(data, offset, run);
         samplesPut_ += run;
         offset += run;

@@ -26,8 +26,8 @@ public:
 
     void putSamples(const AVFrame* frame);  // null at the end of the input
     void putSamples(const uint8_t* data, int count);
-    int receiveSamples(AVFrame* frame);     // returns the count, 0 when there are none for now
-    int64_t receiveRealPtsUs() const;       // of the next sample to be received
+    int receiveSamples(AVFrame* frame);  // returns the count, 0 when there are none for now
+    int64_t receiveRealPtsUs() const;    // of the next sample to be received
     void clear() { onClear(); }
 
 protected:

@@ -14,7 +14,9 @@ public:
     AVSource(const std::shared_ptr<StreamingStates>& states, const std::string& path,
              DemuxMode mode, const SourceSettingAttribute& settings);
 
-    Source* queryInterface(SourceType type) override { return isAVSourceType(type) ? this : nullptr; }
+    Source* queryInterface(SourceType type) override {
+        return isAVSourceType(type) ? this : nullptr;
+    }
     const std::shared_ptr<AVIndependPacketReader>& getReader() const { return reader_; }
 
 private:

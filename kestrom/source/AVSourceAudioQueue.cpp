@@ -40,8 +40,8 @@ bool AVSourceAudioQueue::updateAudioTarget(const PlayPoint& sourcePoint,
 void AVSourceAudioQueue::fill(int64_t time, SourceAudioRenderTarget& target) {
     const AVSampleAttributes& format = target.getFormat();
     const int64_t early = std::max<int64_t>(-time, 0) * format.sampleRate / AV_TIME_BASE;
-    const int lead = static_cast<int>(std::min<int64_t>(early, target.getSampleCount())) *
-                     format.frameBytes;
+    const int lead =
+        static_cast<int>(std::min<int64_t>(early, target.getSampleCount())) * format.frameBytes;
     const int wanted = target.getFrameSize();
     uint8_t* data = target.getFrameData();
     std::fill_n(data, lead, uint8_t{0});

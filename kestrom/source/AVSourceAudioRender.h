@@ -48,8 +48,8 @@ private:
     int attributeTaken_ = -1;
     AVSampleAttributes decodedFormat_;
     AVSampleAttributes targetFormat_;
-    std::shared_ptr<AVStreamFilter> resampler_;  // only between different formats
-    std::shared_ptr<SndVariantSpeed> curveSpeed_;           // only with a speed curve
+    std::shared_ptr<AVStreamFilter> resampler_;    // only between different formats
+    std::shared_ptr<SndVariantSpeed> curveSpeed_;  // only with a speed curve
     std::string curveText_;
     bool curveChangesPitch_ = false;
     bool curveSeekPending_ = true;  // it must be told where in the media the next frame lies

@@ -22,8 +22,8 @@ struct AVSourceContext {
     std::shared_ptr<StreamingStates> states;
     uint32_t sourceId = 0;
     std::shared_ptr<AVPacketReader> reader;
-    // Only with both sound and picture: the serial of the timeline's period whose pictures have begun
-    // to come. The sound waits for it.
+    // Only with both sound and picture: the serial of the timeline's period whose pictures have
+    // begun to come. The sound waits for it.
     std::shared_ptr<std::atomic<int32_t>> videoPeriod;
 };
 
@@ -47,11 +47,11 @@ protected:
     AVSourceCommonRender(AVSourceContext context, AVMediaType media, Threading threading);
 
     enum class RenderEvent {
-        kUpdate,       // settings or attributes changed
-        kFlush,        // a new seek
-        kDelete,       // decoding is switched off
+        kUpdate,  // settings or attributes changed
+        kFlush,   // a new seek
+        kDelete,  // decoding is switched off
         kEndOfStream,
-        kLoopSwitch,   // a pass of a looping clip has ended
+        kLoopSwitch,  // a pass of a looping clip has ended
     };
     virtual void doRenderEvent(RenderEvent event) = 0;
     virtual bool checkRenderAttribute() = 0;  // whether the subclass's attributes changed
@@ -83,7 +83,7 @@ protected:
     AVPacketWithMetadata packet_;  // the last packet read
     SeekInfo seekTaken_;
     int64_t wrapsTaken_ = 0;
-    bool forceSoftware_ = false;
+    std::atomic<bool> forceSoftware_{false};  // the render thread may set it
 
 private:
     static bool wantsMore(MediaRenderStatus status) {

@@ -129,9 +129,9 @@ void Source::adjustVideoRenderSizeFromCanvasSize(KGL::Extent2D canvas) {
     if (!videoRender_ || size.width == 0 || size.height == 0) return;
     const int64_t limit = int64_t{canvas.width} * canvas.height * 6 / 5;
     const KGL::Extent2D out = limitPixels(size, limit);
-    av_log(nullptr, AV_LOG_INFO,
-           "%s adjustVideoRenderSize from %d:%d to %d:%d, canvasSize=%d:%d\n", raw_.path.c_str(),
-           size.width, size.height, out.width, out.height, canvas.width, canvas.height);
+    av_log(nullptr, AV_LOG_INFO, "%s adjustVideoRenderSize from %d:%d to %d:%d, canvasSize=%d:%d\n",
+           raw_.path.c_str(), size.width, size.height, out.width, out.height, canvas.width,
+           canvas.height);
     videoRender_->setVideoOutSize(out);
 }
 

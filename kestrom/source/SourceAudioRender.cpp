@@ -11,7 +11,8 @@ namespace {
 enum class Fade { kIn, kOut };
 
 // Gains are linear in time: from 0 where a fade-in starts to 1 at its end, and the other way round.
-void fadeTarget(Fade fade, const AVTimeRange& range, int64_t start, SourceAudioRenderTarget& target) {
+void fadeTarget(Fade fade, const AVTimeRange& range, int64_t start,
+                SourceAudioRenderTarget& target) {
     const int64_t end = start + target.getDurationUs();
     const RampFunction ramp = getRampFunction(target.getFormat().format);
     if (!ramp || !range.isIntersect(start, end)) return;

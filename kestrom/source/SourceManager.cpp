@@ -60,8 +60,8 @@ void SourceManager::setAudioFormat(const AVSampleAttributes& format) {
     audioFormat_ = format;
     av_log(nullptr, AV_LOG_INFO,
            "SourceManager::setAudioFormat sample_rates=%d:sample_fmts=%s:channels=%d",
-           format.sampleRate,
-           av_get_sample_fmt_name(static_cast<AVSampleFormat>(format.format)), format.channels);
+           format.sampleRate, av_get_sample_fmt_name(static_cast<AVSampleFormat>(format.format)),
+           format.channels);
     forEachLive(std::array{&canvasSizeSources_, &ownSizeSources_},
                 [&](Source& source) { source.setAudioOutputAttr(format); });
 }

@@ -10,8 +10,8 @@ namespace {
 void updateClipTime(AVPacketWithMetadata& packet, const AVPacketPtsInfo& info) {
     const AVPacket& p = *packet.packet;
     const int64_t raw = p.pts != AV_NOPTS_VALUE ? p.pts : p.dts;
-    packet.clipTime = raw == AV_NOPTS_VALUE ? AV_NOPTS_VALUE
-                                            : info.getStreamPtsFromRawPts(packet.wraps, raw);
+    packet.clipTime =
+        raw == AV_NOPTS_VALUE ? AV_NOPTS_VALUE : info.getStreamPtsFromRawPts(packet.wraps, raw);
 }
 
 }  // namespace

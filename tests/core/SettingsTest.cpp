@@ -95,8 +95,8 @@ TEST(ExportDefaults, SizesAndRates) {
 
 TEST(LanguageCode, NamesTheTitleKey) {
     const std::map<std::string, std::string> keys = {
-        {"", "nameEN"},        {"e", "nameEN"},       {"en_US", "nameEN"},  {"fr", "nameFR"},
-        {"zh-Hans", "nameCN"}, {"zh-Hant", "nameTW"}, {"ZH_CN", "nameTW"},  {"he", "nameIW"},
+        {"", "nameEN"},        {"e", "nameEN"},       {"en_US", "nameEN"}, {"fr", "nameFR"},
+        {"zh-Hans", "nameCN"}, {"zh-Hant", "nameTW"}, {"ZH_CN", "nameTW"}, {"he", "nameIW"},
         {"in", "nameID"},      {"nb", "nameNO"},      {"pt-BR", "namePT"}};
     for (const auto& [code, key] : keys) EXPECT_EQ(getCountryCodeByLanguageCode(code), key);
 }
@@ -136,8 +136,8 @@ TEST(EventReporter, TellsOfRenderersThatRunAtTheSameTime) {
     videoRenderRunnerRemoved();
     videoRenderRunnerRemoved();
     setGlobalEventReporter(nullptr);
-    EXPECT_EQ(events, (std::vector<std::string>{"vrrunnera=2", "key=value", "kglogl=2",
-                                                "vrrunnerr=1"}));
+    EXPECT_EQ(events,
+              (std::vector<std::string>{"vrrunnera=2", "key=value", "kglogl=2", "vrrunnerr=1"}));
 }
 
 TEST(UniqueIdHelper, NumbersInTheOrderOfAsking) {

@@ -108,8 +108,8 @@ TYPED_TEST(PacketReader, StreamsLoopWithoutLosingPackets) {
         const AVMediaType media = i % 40 < 30 ? AVMEDIA_TYPE_AUDIO : AVMEDIA_TYPE_VIDEO;
         ASSERT_TRUE(reader.readPacket(media, packet, info[media]));
         if (packet.packet->pts >= 0) {
-            times[media].push_back(info[media].getStreamPtsFromRawPts(packet.wraps,
-                                                                      packet.packet->pts));
+            times[media].push_back(
+                info[media].getStreamPtsFromRawPts(packet.wraps, packet.packet->pts));
         }
     }
     for (std::vector<int64_t>& stream : times) {

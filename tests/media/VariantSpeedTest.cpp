@@ -39,14 +39,14 @@ TEST(SpeedCurve, MapsConstantStretchesAndRamps) {
         int64_t raw;
         int64_t real;
     };
-    for (const Case& c : {Case{"0=2000;1000000=2000", 1000000, 500000},
-                          Case{"0=2000;1000000=2000", 1500000, 1000000},
-                          Case{"500000=2000;1500000=2000", 500000, 500000},  // speed 1 before it
-                          Case{"0=1000;1000000=2000", 1000000, 666666},
-                          Case{"0=1000;30000=9000", 5000000, 5000000},  // merged: no curve left
-                          Case{"0=1000;2000000=1000;1000000=3000", 900000, 900000},
-                          Case{"0=0;1000000=1000", 900000, 900000},
-                          Case{"0=nan;1000000=1000", 900000, 900000}}) {
+    for (const Case& c :
+         {Case{"0=2000;1000000=2000", 1000000, 500000},
+          Case{"0=2000;1000000=2000", 1500000, 1000000},
+          Case{"500000=2000;1500000=2000", 500000, 500000},  // speed 1 before it
+          Case{"0=1000;1000000=2000", 1000000, 666666},
+          Case{"0=1000;30000=9000", 5000000, 5000000},  // merged: no curve left
+          Case{"0=1000;2000000=1000;1000000=3000", 900000, 900000},
+          Case{"0=0;1000000=1000", 900000, 900000}, Case{"0=nan;1000000=1000", 900000, 900000}}) {
         const VariantSpeedCalculator curve{std::string(c.curve)};
         EXPECT_NEAR(curve.getRealPtsUs(c.raw), c.real, 2) << c.curve;
     }
@@ -74,7 +74,8 @@ TEST(SpeedCurve, ThereAndBackIsTheSameMoment) {
 
 TEST(SpeedCurveEditing, TrimmedCurvePlaysAsItDidInTheWhole) {
     const VariantSpeedAdjuster flat({0, 1000000, 2000000}, {1, 1, 1});
-    EXPECT_EQ(flat.trimRange(500, 1500)->getPointsStr(), "ver=1;unit=ms;500=1000;1000=1000;1500=1000");
+    EXPECT_EQ(flat.trimRange(500, 1500)->getPointsStr(),
+              "ver=1;unit=ms;500=1000;1000=1000;1500=1000");
     EXPECT_EQ(flat.trimRange(1500, 1500), nullptr);
     EXPECT_EQ(VariantSpeedAdjuster({5, 1}, {1, 1}).trimRange(0, 1), nullptr);
 

@@ -54,7 +54,9 @@ struct Setting {
     bool loop;
 };
 
-void PrintTo(const Setting& setting, std::ostream* os) { *os << setting.name; }
+void PrintTo(const Setting& setting, std::ostream* os) {
+    *os << setting.name;
+}
 
 class PlaybackSetting : public testing::TestWithParam<Setting> {};
 
