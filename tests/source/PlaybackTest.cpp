@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <fstream>
+#include <iterator>
 #include <random>
 
 #include "ClipPlayer.h"
@@ -113,10 +115,11 @@ TEST(Playback, SoundBeginsWithTheClipNotWithTheChunk) {
     ClipPlayer clip(fixture("bars.mp4"));
     clip.source.setParentRange(10000, kUnboundedEnd);
     clip.seek(0);
-    EXPECT_NEAR(findBeep(clip.listen(2 * ClipPlayer::kRate), 4500), 1.01 * ClipPlayer::kRate, 100);
+    EXPECT_NEAR(findBeep(clip.listen(2 * ClipPlayer::kRate), 5000), 1.01 * ClipPlayer::kRate, 100);
 }
 
-// Beeps lie a second apart in the media. Stretching blurs where they begin, but nothing adds up.
+// Beeps lie a second apart in the media. Stretching blurs where they begin, more so when slow, but
+// nothing adds up.
 TEST(Playback, SoundFollowsTheSpeed) {
     for (const double speed : {0.5, 2.0, 3.0}) {
         ClipPlayer clip(fixture("bars.mp4"));
@@ -129,7 +132,8 @@ TEST(Playback, SoundFollowsTheSpeed) {
         for (int beep = 0; beep < 19; ++beep) {
             const double expected = (0.5 + beep) / speed * ClipPlayer::kRate;
             at = findBeep(sound, at);
-            EXPECT_NEAR(at, expected, 0.08 * ClipPlayer::kRate) << speed << " " << beep;
+            EXPECT_NEAR(at, expected, (0.02 + 0.05 / speed) * ClipPlayer::kRate)
+                << speed << " " << beep;
             at += static_cast<int>(0.5 / speed * ClipPlayer::kRate);
         }
     }
@@ -220,6 +224,26 @@ TEST(Playback, OtherMediaTakeOverAllSettings) {
     EXPECT_TRUE(clip.source.setSrcPath("nothing", kSourceNone));
     EXPECT_EQ(clip.source.getVideoRender(clip.target.get()), nullptr);
     EXPECT_EQ(clip.source.getRawAttribute().duration, 0);
+}
+
+TEST(Playback, DamagedMediaPlaysToTheEnd) {
+    std::ifstream file(fixture("bars.mp4"), std::ios::binary);
+    const std::string whole(std::istreambuf_iterator<char>(file), {});
+    const std::string path = testing::TempDir() + "damaged.mp4";
+    std::mt19937 random(4);
+    for (int round = 0; round < 5; ++round) {
+        std::string damaged = whole;
+        for (int i = 0; i < 200; ++i)
+            damaged[1000 + random() % (whole.size() / 2)] = char(random());
+        std::ofstream(path, std::ios::binary) << damaged;
+
+        ClipPlayer clip(path);
+        if (!clip.source.getVideoRender(nullptr)) continue;  // it doesn't even open
+        for (int64_t time = 0; time < 20000000; time += 500000) clip.numberAt(time);
+        clip.numberAt(30000000);
+        EXPECT_EQ(clip.target->status, MediaRenderStatus::kEndOfStream) << round;
+        if (clip.source.getAudioRender()) clip.listen(30 * ClipPlayer::kRate);
+    }
 }
 
 TEST(Playback, PhotoIsDecodedNearTheSizeItIsShownAt) {
