@@ -38,8 +38,12 @@ platform::Size addClip(OrielVideoTrack& film, const Piece& piece, double speed) 
         throw std::runtime_error(piece.path + " ends after " + std::to_string(length / 1000) +
                                  " ms");
 
-    const auto clip = photo ? film.appendClip(piece.path) : film.appendClip(piece.path, in, out);
-    photo ? clip->setTrackDuration(out - in) : clip->setSpeed(speed);
+    const auto clip = film.appendClip(piece.path, photo ? 0 : in, photo ? -1 : out);
+    if (photo) {
+        clip->setTrackDuration(out - in);
+    } else {
+        clip->setSpeed(speed);
+    }
     clip->getNormEffect()->setBackGroundBlurLevel(3);  // around pictures of another shape
 
     const platform::Size size{double(info->displayWidth()), double(info->displayHeight())};
@@ -90,6 +94,16 @@ void exportTo(const fs::path& out, UxTimelineContext& context, const Options& op
     }
 }
 
+// At its end the film goes back to the start and waits.
+struct Player : OrielEditorListener {
+    explicit Player(UxTimelineContext& context) : context(context) {}
+    void onEndTlPlay() override {
+        context.pause();
+        context.seek(0);
+    }
+    UxTimelineContext& context;
+};
+
 // Space pauses, the arrow keys seek.
 void play(UxTimelineContext& context) {
     const auto view = UxLiveWindow::create();
@@ -103,6 +117,8 @@ void play(UxTimelineContext& context) {
             context.seek(context.getPlayPts() + step);
         }
     };
+    const auto player = std::make_shared<Player>(context);
+    context.editorDelegate = player;
     context.connectWindow(view);
     context.play();
     while (window->update() && !interrupted) platform::MainQueue::pump(10ms);

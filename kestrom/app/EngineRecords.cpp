@@ -55,12 +55,13 @@ AudioEncSetting parseAudioEncSetting(const UxAudioEncSetting* setting) {
     return record;
 }
 
-std::shared_ptr<duzevuzuve::ExportSetting> getExportSetting(const ExportSettings& settings) {
+std::shared_ptr<duzevuzuve::ExportSetting> getExportSetting(const ExportSettings* settings) {
     auto record = std::make_shared<duzevuzuve::ExportSetting>();
-    record->path = settings.path;
-    record->exportType = settings.exportType;
-    record->vsetting = parseVideoEncSetting(settings.vsetting.get());
-    record->asetting = parseAudioEncSetting(settings.asetting.get());
+    if (!settings) return record;
+    record->path = settings->path;
+    record->exportType = settings->exportType;
+    record->vsetting = parseVideoEncSetting(settings->vsetting.get());
+    record->asetting = parseAudioEncSetting(settings->asetting.get());
     return record;
 }
 

@@ -13,7 +13,7 @@
 // one gives zeros, not the defaults.
 VideoEncSetting parseVideoEncSetting(const UxVideoEncSetting* setting);
 AudioEncSetting parseAudioEncSetting(const UxAudioEncSetting* setting);
-std::shared_ptr<duzevuzuve::ExportSetting> getExportSetting(const ExportSettings& settings);
+std::shared_ptr<duzevuzuve::ExportSetting> getExportSetting(const ExportSettings* settings);
 
 duzevuzuve::JobInput getJobInput(const UxJobInput* input);
 // These add to the record; null leaves it as it is.

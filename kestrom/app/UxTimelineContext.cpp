@@ -123,14 +123,14 @@ bool UxTimelineContext::getSubtitleMode() const {
 }
 
 void UxTimelineContext::compile(const std::shared_ptr<ExportSettings>& settings) {
-    const auto record = getExportSetting(*settings);
+    const auto record = getExportSetting(settings.get());
     if (isCompiling()) return;
     if (record->path.empty()) {
         av_log(nullptr, AV_LOG_ERROR, "export path is empty\n");
         return;
     }
     GetImageCache().setMaxSize(0);
-    exportErrorCalled_ = false;
+    exportOutcomeKnown_ = false;
     ++exportNumber_;
     holder_->nExport(record);
     exportBeginTime_ = av_gettime_relative();
@@ -147,13 +147,12 @@ int64_t UxTimelineContext::getExportPts() const {
 void UxTimelineContext::abortExport() {
     if (isCompiling()) {
         holder_->nStop();
-        if (!exportErrorCalled_) {
+        if (!exportOutcomeKnown_) {
             post([](UxTimelineContext& self) {
                 if (const auto exporter = self.exporterDelegate.lock()) exporter->onExportAbort();
             });
         }
     }
-    exportErrorCalled_ = false;
     GetImageCache().setMaxSize(imageCacheSize);
 }
 
@@ -208,8 +207,8 @@ void UxTimelineContext::onExportEvent(int exportNumber, const std::string& event
                                       const std::string& value) {
     if (exportNumber != exportNumber_ || !isCompiling()) return;
     const auto exporter = exporterDelegate.lock();
-    if (event == "error" && !exportErrorCalled_) {
-        exportErrorCalled_ = true;
+    if (event == "error" && !exportOutcomeKnown_) {
+        exportOutcomeKnown_ = true;
         if (!exporter) return;
         if (contains(value, "hwVencodeError")) {
             exporter->onHwVideoEncodeError();
@@ -220,6 +219,7 @@ void UxTimelineContext::onExportEvent(int exportNumber, const std::string& event
         av_log(nullptr, AV_LOG_WARNING, "export cost sec : %f\n",
                double(av_gettime_relative() - exportBeginTime_) / 1e6);
         av_log(nullptr, AV_LOG_WARNING, "Timeline ExportTask End\n");
+        exportOutcomeKnown_ = true;
         if (exporter) exporter->onExportEnd();
     }
 }

@@ -123,8 +123,8 @@ private:
     std::shared_ptr<OrielTimeline> timeline_;
 
     bool seekTimeOutArmed_ = false;
-    int64_t exportBeginTime_ = 0;  // monotonic
-    bool exportErrorCalled_ = false;
+    int64_t exportBeginTime_ = 0;        // monotonic
+    bool exportOutcomeKnown_ = false;    // to the listener
     std::atomic<int> exportNumber_ = 0;  // tells an export's late events from the next one's
 
     std::mutex positionMutex_;  // guards these two

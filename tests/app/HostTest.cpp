@@ -197,7 +197,7 @@ TEST_F(HostTest, ExportsAbortsAndExportsAgain) {
     context->compile(settings("ignored.mp4"));
     EXPECT_TRUE(context->isCompiling());
     EXPECT_FALSE(context->isPlaying());
-    context->stop();
+    context->abortExport();  // says nothing: the listener knows how it ended
 
     host->calls.clear();
     host->exported.clear();

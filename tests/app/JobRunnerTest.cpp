@@ -77,7 +77,7 @@ TEST(JobRunner, EndsOnTheMainThreadEvenWhenItsJobHoldsItLast) {
 TEST(EngineRecords, TakeTheAppsDefaultsButZerosForNothing) {
     const auto settings = ExportSettings::create();
     settings->asetting = nullptr;
-    const auto record = getExportSetting(*settings);
+    const auto record = getExportSetting(settings.get());
     EXPECT_EQ(record->vsetting.codecname, "libx264");
     EXPECT_EQ(record->vsetting.profile, "high");
     EXPECT_EQ(record->asetting.agctype, "");
