@@ -3,6 +3,7 @@
 #include <atomic>
 
 #include "kestrom/core/FFmpeg.h"
+#include "kestrom/timeline/AudioSourceMixer.h"
 #include "kestrom/timeline/PictureEffects.h"
 #include "kestrom/timeline/VideoMainTrack.h"
 #include "kestrom/timeline/VideoSticker.h"
@@ -96,9 +97,24 @@ TEST_F(TimelineFrameTest, ShowsTheRightFrameAfterEdits) {
     expectFrame(renderer.seekTo(frameTime(130)), "numbers.mp4", 10);
 }
 
-TEST_F(TimelineFrameTest, DrawsWhileAnotherThreadEdits) {
+TEST_F(TimelineFrameTest, DrawsWhileOtherThreadsEditAndListen) {
     track->insertClip(fixture("numbers.mp4"), -1, 0, 3 * kSecond);
     std::atomic<bool> done = false;
+    std::thread listener([&] {
+        AVSampleAttributes format(AV_SAMPLE_FMT_FLT, 44100, 2);
+        AudioSourceMixer mixer(format, format);
+        for (PlayPeriod period{0, 0}; !done; ++period.serial) {
+            mixer.reset(period);
+            for (int block = 0; block < 100; ++block) {
+                AudioCommRenderEnv env{mixer.getInputPoint(), nullptr,
+                                       timeline->getStreamingStates().get(), &mixer};
+                timeline->renderAudio(env);
+                PlayPoint out;
+                mixer.mixSources(out);
+            }
+        }
+        timeline->stopAudioRender();
+    });
     std::thread editor([&] {
         while (!done) {
             auto clip = track->insertClip(fixture("long_gop.mp4"), 1, kSecond, 5 * kSecond);
@@ -118,6 +134,7 @@ TEST_F(TimelineFrameTest, DrawsWhileAnotherThreadEdits) {
     }
     done = true;
     editor.join();
+    listener.join();
 }
 
 TEST_F(TimelineFrameTest, LetsGoOfRemovedClipsAtTheNextFrame) {
