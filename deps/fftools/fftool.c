@@ -66,6 +66,7 @@ static int refuse_option(void *context, const char *option, const char *argument
 #define opt_report refuse_option
 #define opt_timelimit refuse_option
 
+/* Named on the command line, never there: decoding goes on in software. */
 char *videotoolbox_pixfmt;
 
 int videotoolbox_init(AVCodecContext *decoder)

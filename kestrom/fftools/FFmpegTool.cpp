@@ -13,8 +13,8 @@ extern "C" {
 #include <libavutil/log.h>
 
 // The linker's names for the ends of the tool's variables.
-extern char __start_fftool_state[];
-extern char __stop_fftool_state[];
+[[gnu::visibility("hidden")]] extern char __start_fftool_state[];
+[[gnu::visibility("hidden")]] extern char __stop_fftool_state[];
 }
 
 namespace {
