@@ -1,0 +1,113 @@
+#include "kestrom/jobs/MovWriter.h"
+
+#include <algorithm>
+
+extern "C" {
+#include <libavutil/log.h>
+}
+
+namespace {
+
+// Start codes become lengths. What doesn't begin with a start code is kept as it is.
+std::vector<uint8_t> toLengthPrefixed(const std::vector<uint8_t>& data) {
+    const size_t size = data.size();
+    const auto startCode = [&](size_t from) {
+        while (from + 3 <= size && (data[from] || data[from + 1] || data[from + 2] != 1)) ++from;
+        return from + 3 <= size ? from : size;
+    };
+    std::vector<uint8_t> out;
+    size_t begin = startCode(0);
+    if (begin > 1) return data;
+    while (begin < size) {
+        begin += 3;
+        const size_t next = startCode(begin);
+        size_t end = next;
+        while (end > begin && data[end - 1] == 0) --end;  // belongs to the next start code
+        const size_t length = end - begin;
+        for (const int shift : {24, 16, 8, 0}) out.push_back(uint8_t(length >> shift));
+        out.insert(out.end(), data.begin() + long(begin), data.begin() + long(end));
+        begin = next;
+    }
+    return out.empty() ? data : out;
+}
+
+}  // namespace
+
+void MovWriter::writePacket(const AVPacketData& packet) {
+    if (!packet.payload || !isReady() || !open()) return;
+    if (!(packet.audio ? recording_->audio : recording_->video).enabled) return;
+    if (packet.audio)
+        addAudio(packet);
+    else
+        addVideo(packet);
+    switchAVChunk(false);
+}
+
+bool MovWriter::open() {
+    if (!opened_) {
+        opened_ = true;
+        recording_ = std::make_unique<MetaContext>(setting_.hasAudio, setting_.hasVideo, audio_,
+                                                   video_);
+        movie_ = std::make_unique<MovFileReaderWriter>(setting_.moviePath, "wb");
+        meta_ = std::make_unique<MetaFileReaderWriter>(setting_.metaPath, "wb");
+        if (movie_->isOpen()) movie_->writeFileHeader();
+        if (meta_->isOpen()) meta_->writeParameters(*recording_);
+    }
+    return movie_ && movie_->isOpen() && meta_->isOpen();
+}
+
+void MovWriter::addAudio(const AVPacketData& packet) {
+    MovStreamStatus& audio = recording_->audio;
+    if (audio.startTime == INT64_MIN) audio.startTime = packet.samplePos;
+    audio.endTime += packet.samples;
+    stash_.insert(stash_.end(), packet.payload->begin(), packet.payload->end());
+    audio.addSample({uint32_t(packet.samples), 0, uint32_t(packet.payload->size())}, false);
+}
+
+void MovWriter::addVideo(const AVPacketData& packet) {
+    MovStreamStatus& video = recording_->video;
+    const auto scaled = [&](int64_t us) {
+        return std::max<int64_t>(us * video.timescale / 1000000, 0);
+    };
+    // A sample begins where the one before it ended, so that rounding never adds up; its offset
+    // brings it to its own time. The first picture is there from the beginning.
+    const bool first = video.startTime == INT64_MIN;
+    if (first) video.startTime = 0;
+    const int64_t begin = videoDecoded_;
+    videoDecoded_ = std::max(begin, scaled(packet.dts + packet.duration));
+    video.endTime = std::max(video.endTime, scaled(packet.pts + packet.duration));
+    const int64_t offset = first ? 0 : std::max<int64_t>(scaled(packet.pts) - begin, 0);
+
+    if (video.chunkOffset <= 0) video.chunkOffset = movie_->tell();
+    const std::vector<uint8_t> converted =
+        annexB_ ? toLengthPrefixed(*packet.payload) : std::vector<uint8_t>();
+    const std::vector<uint8_t>& payload = annexB_ ? converted : *packet.payload;
+    movie_->write(payload.data(), int(payload.size()));
+    video.addSample({uint32_t(videoDecoded_ - begin), int32_t(offset), uint32_t(payload.size())},
+                    packet.keyFrame);
+}
+
+// The movie reaches the disk before the record that speaks of it.
+void MovWriter::switchAVChunk(bool final) {
+    if (!final && !recording_->audio.chunkIsFull() && !recording_->video.chunkIsFull()) return;
+    if (!stash_.empty()) {
+        recording_->audio.chunkOffset = movie_->tell();
+        movie_->write(stash_.data(), int(stash_.size()));
+        stash_.clear();
+    }
+    movie_->flush();
+    meta_->switchChunk(*recording_, final);
+}
+
+void MovWriter::close() {
+    if (movie_ && movie_->isOpen() && meta_->isOpen()) {
+        switchAVChunk(true);
+        meta_ = std::make_unique<MetaFileReaderWriter>(setting_.metaPath, "rb");
+        if (movie_->writeMdatSize(movie_->mdat())) movie_->writeMoov(*recording_, *meta_);
+        if (!movie_->close())
+            av_log(nullptr, AV_LOG_ERROR, "%s could not be written completely\n",
+                   setting_.moviePath.c_str());
+    }
+    movie_.reset();
+    meta_.reset();
+}

@@ -1,0 +1,221 @@
+#include <gtest/gtest.h>
+#include <malloc.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+#include <random>
+
+#include "kestrom/jobs/MediaWriter.h"
+#include "tests/support/Fixtures.h"
+#include "tests/support/MediaFile.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+struct Recording {
+    VideoStreamParameter video;
+    AudioStreamParameter audio;
+    std::vector<AVPacketData> packets;
+};
+
+// What an encoder would hand over: 20 s of H.264 with B-frames, and AAC.
+const Recording& realPackets() {
+    static const Recording recording = [] {
+        Recording made;
+        AVFormatContext* file = nullptr;
+        avformat_open_input(&file, fixture("long_gop.mp4").c_str(), nullptr, nullptr);
+        avformat_find_stream_info(file, nullptr);
+        int64_t samples = 0;
+        for (unsigned i = 0; i < file->nb_streams; ++i) {
+            const AVCodecParameters& codec = *file->streams[i]->codecpar;
+            const std::vector<uint8_t> extradata(codec.extradata,
+                                                 codec.extradata + codec.extradata_size);
+            if (codec.codec_type == AVMEDIA_TYPE_VIDEO)
+                made.video = {codec.width, codec.height, kOrientation0, extradata};
+            else
+                made.audio = {codec.sample_rate, codec.channels, 0, 1024, codec.bit_rate, extradata};
+        }
+        for (AVPacketPtr packet = newAVPacket(); av_read_frame(file, packet.get()) >= 0;
+             av_packet_unref(packet.get())) {
+            const AVStream& stream = *file->streams[packet->stream_index];
+            const auto us = [&](int64_t time) {
+                return av_rescale_q(time, stream.time_base, AV_TIME_BASE_Q);
+            };
+            AVPacketData data;
+            data.payload = std::make_shared<std::vector<uint8_t>>(packet->data,
+                                                                  packet->data + packet->size);
+            data.audio = stream.codecpar->codec_type == AVMEDIA_TYPE_AUDIO;
+            data.keyFrame = packet->flags & AV_PKT_FLAG_KEY;
+            // A recorder counts from its first packet, so no time is negative.
+            const int64_t shift = data.audio ? 0 : 66667;
+            data.pts = us(packet->pts) + shift;
+            data.dts = us(packet->dts) + shift;
+            data.duration = us(packet->duration);
+            if (data.audio) {
+                data.samples = 1024;
+                data.samplePos = std::exchange(samples, samples + 1024);
+            }
+            made.packets.push_back(std::move(data));
+        }
+        avformat_close_input(&file);
+        return made;
+    }();
+    return recording;
+}
+
+class RecordingTest : public testing::Test {
+protected:
+    RecordingTest() { fs::create_directories(folder); }
+    ~RecordingTest() override { fs::remove_all(folder); }
+
+    std::string path(const std::string& name) const { return (folder / name).string(); }
+    std::shared_ptr<MediaWriter> createWriter(const std::string& name) const {
+        const Recording& recording = realPackets();
+        auto writer = MediaWriter::createMovWriter({path(name), path(name + ".meta")});
+        writer->setAudioCodecPara(recording.audio);
+        writer->setVideoCodecPara(recording.video);
+        return writer;
+    }
+    std::string complaints(const std::string& name) const {
+        const std::string log = path("log");
+        const std::string command = tool("ffprobe") + " -v warning -count_frames -show_streams '" +
+                                    path(name) + "' >/dev/null 2>'" + log + "'";
+        return std::system(command.c_str()) == 0 ? contents(log) : "failed: " + contents(log);
+    }
+    static std::string contents(const std::string& file) {
+        std::ifstream in(file, std::ios::binary);
+        return {std::istreambuf_iterator<char>(in), {}};
+    }
+    // The frames of the recorded pictures in the order they are shown, as bytes of their middle row.
+    static std::vector<std::string> pictures(const std::string& file) {
+        std::vector<std::string> rows;
+        for (const AVFramePtr& frame : MediaFile(file).decode(AVMEDIA_TYPE_VIDEO)) {
+            const auto* row = reinterpret_cast<const char*>(frame->data[0]) +
+                              frame->height / 2 * frame->linesize[0];
+            rows.emplace_back(row, size_t(frame->width));
+        }
+        return rows;
+    }
+
+    const fs::path folder = fs::temp_directory_path() / ("recording" + std::to_string(getpid()));
+};
+
+}  // namespace
+
+TEST_F(RecordingTest, PlaysInEveryKindOfFile) {
+    const std::vector<std::string> expected = pictures(fixture("long_gop.mp4"));
+    for (const std::string name : {"a.mov", "a.mp4", "a.M4A"}) {
+        auto writer = createWriter(name);
+        for (const AVPacketData& packet : realPackets().packets) writer->writePacket(packet);
+        EXPECT_FALSE(MediaWriter::isValidMovFile(path(name)));
+        writer->close();
+        EXPECT_TRUE(MediaWriter::isValidMovFile(path(name)));
+        EXPECT_EQ(complaints(name), "") << name;
+
+        const MediaFile file(path(name));
+        EXPECT_NEAR(file.seconds(AVMEDIA_TYPE_AUDIO), 20, 0.1);
+        if (name == "a.M4A") {
+            EXPECT_EQ(file.streamCount(), 1);
+        } else {
+            const std::vector<std::string> shown = pictures(path(name));
+            ASSERT_EQ(shown.size(), expected.size()) << name;
+            for (size_t i = 0; i < shown.size(); ++i)
+                ASSERT_TRUE(shown[i] == expected[i]) << name << ", frame " << i;
+        }
+    }
+}
+
+TEST_F(RecordingTest, SurvivesBeingKilledAtAnyMoment) {
+    const std::vector<AVPacketData>& packets = realPackets().packets;
+    const std::vector<std::string> expected = pictures(fixture("long_gop.mp4"));
+    auto* const written = static_cast<std::atomic<size_t>*>(mmap(
+        nullptr, sizeof(size_t), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    std::minstd_rand random(7);
+    int recovered = 0;
+    for (int run = 0; run < 100; ++run) {
+        *written = 0;
+        const pid_t child = fork();
+        if (child == 0) {
+            auto writer = createWriter("crash.mov");
+            for (const AVPacketData& packet : packets) {
+                writer->writePacket(packet);
+                ++*written;
+                usleep(20);
+            }
+            writer->close();
+            _exit(0);
+        }
+        usleep(5000 + random() % 120000);
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+
+        double seconds = 0;
+        for (size_t i = 0; i < *written; ++i)
+            if (!packets[i].audio) seconds = std::max(seconds, double(packets[i].dts) / 1e6);
+        const bool complete =
+            MediaWriter::recoveryMovFromMeta(path("crash.mov"), path("crash.mov.meta"));
+        if (seconds < 1.1) continue;  // there may be no finished chunk yet
+        ASSERT_TRUE(complete) << seconds;
+        ++recovered;
+        if (run % 10) continue;
+        EXPECT_EQ(complaints("crash.mov"), "");
+        const std::vector<std::string> shown = pictures(path("crash.mov"));
+        EXPECT_GT(double(shown.size()) / 30, seconds - 1.1);
+        // The last pictures may lack one that they were to be shown after.
+        for (size_t i = 0; i + 4 < shown.size(); ++i) ASSERT_TRUE(shown[i] == expected[i]) << i;
+    }
+    EXPECT_GT(recovered, 30);
+    munmap(written, sizeof(size_t));
+}
+
+TEST_F(RecordingTest, RepairNeverChangesAHealthyOrForeignFile) {
+    auto writer = createWriter("a.mp4");
+    for (const AVPacketData& packet : realPackets().packets) writer->writePacket(packet);
+    writer->close();
+    const auto make = [&](const std::string& arguments, const std::string& name) {
+        const std::string command = tool("ffmpeg") + " -v error -nostdin -i '" + path("a.mp4") +
+                                    "' -c copy " + arguments + " '" + path(name) + "'";
+        ASSERT_EQ(std::system(command.c_str()), 0);
+    };
+    make("-movflags +faststart", "header_first.mp4");
+    fs::copy(path("a.mp4"), path("trailer.mp4"));
+    std::ofstream(path("trailer.mp4"), std::ios::app | std::ios::binary)
+        << std::string("\0\0\0\x0c" "free" "abcd", 12);
+    for (const std::string name : {"a.mp4", "header_first.mp4", "trailer.mp4"}) {
+        const std::string before = contents(path(name));
+        EXPECT_TRUE(MediaWriter::recoveryMovFromMeta(path(name), path("a.mp4.meta"))) << name;
+        EXPECT_TRUE(contents(path(name)) == before) << name;
+    }
+
+    // Cut off, and the meta file of a longer recording: not ours to repair.
+    fs::copy(path("a.mp4"), path("cut.mp4"));
+    fs::resize_file(path("cut.mp4"), 5000);
+    const std::string cut = contents(path("cut.mp4"));
+    EXPECT_FALSE(MediaWriter::recoveryMovFromMeta(path("cut.mp4"), path("a.mp4.meta")));
+    EXPECT_FALSE(MediaWriter::recoveryMovFromMeta(path("cut.mp4"), path("missing.meta")));
+    EXPECT_TRUE(contents(path("cut.mp4")) == cut);
+}
+
+TEST_F(RecordingTest, ThreeHoursTakeLittleMemoryAndCloseAtOnce) {
+    auto writer = createWriter("long.mp4");
+    const size_t before = mallinfo2().uordblks;
+    AVPacketData packet;
+    packet.payload = std::make_shared<std::vector<uint8_t>>(20);
+    packet.duration = 33333;
+    for (int i = 0; i < 3 * 3600 * 30; ++i) {
+        packet.keyFrame = i % 30 == 0;
+        packet.pts = packet.dts = int64_t(i) * 1000000 / 30;
+        writer->writePacket(packet);
+    }
+    EXPECT_LT(mallinfo2().uordblks - before, 1000000);
+    const auto start = std::chrono::steady_clock::now();
+    writer->close();
+    EXPECT_LT(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count(), 5);
+    EXPECT_NEAR(MediaFile(path("long.mp4")).seconds(AVMEDIA_TYPE_VIDEO), 3 * 3600, 0.1);
+}
