@@ -64,5 +64,6 @@ TEST(WavWriter, CountsWhatWasWritten) {
     EXPECT_EQ(std::filesystem::file_size(file.path), 176444U);
     MovSerializer in(file.path, "rb");
     in.seek(40, SEEK_SET);
-    EXPECT_EQ(in.rl16() | in.rl16() << 16, 176400);
+    const int low = in.rl16();
+    EXPECT_EQ(low | in.rl16() << 16, 176400);
 }
