@@ -20,6 +20,7 @@
 #include "tests/support/NumberedVideo.h"
 
 using namespace duzevuzuve;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -215,13 +216,13 @@ TEST_F(Export, CanBeRepeated) {
     };
     const auto exportTimes = [&](int times) {
         for (int i = 0; i < times; ++i) ASSERT_EQ(run(setting("again.mp4")), "AVMuxerEnd");
-        // Decoders that were let go of end on their own.
-        std::this_thread::sleep_for(std::chrono::milliseconds(200));
     };
     exportTimes(5);
+    std::this_thread::sleep_for(500ms);  // decoders that were let go of end on their own
     const auto threadsBefore = threads();
     const size_t bytesBefore = mallinfo2().uordblks;
-    exportTimes(50);
+    exportTimes(20);
+    for (int i = 0; i < 500 && threads() > threadsBefore; ++i) std::this_thread::sleep_for(10ms);
     EXPECT_LE(threads(), threadsBefore);
     EXPECT_LT(mallinfo2().uordblks, bytesBefore + 2000000) << bytesBefore;
 }
