@@ -5,7 +5,7 @@
 namespace XvSkia {
 namespace {
 
-constexpr int64_t kMaxPixels = 16'000'000;
+constexpr uint64_t kMaxPixels = 16'000'000;
 
 // One frame of the demuxer; numbers begin at 1 there.
 struct FrameIterator : WebPIterator {
@@ -38,8 +38,8 @@ SkWebpCodec::SkWebpCodec(std::vector<uint8_t> file)
 
 bool SkWebpCodec::parse() {
     if (!demuxer_) return false;
-    const int64_t width = WebPDemuxGetI(demuxer_.get(), WEBP_FF_CANVAS_WIDTH);
-    const int64_t height = WebPDemuxGetI(demuxer_.get(), WEBP_FF_CANVAS_HEIGHT);
+    const uint64_t width = WebPDemuxGetI(demuxer_.get(), WEBP_FF_CANVAS_WIDTH);
+    const uint64_t height = WebPDemuxGetI(demuxer_.get(), WEBP_FF_CANVAS_HEIGHT);
     if (width * height >= kMaxPixels) return false;
 
     const int count = int(WebPDemuxGetI(demuxer_.get(), WEBP_FF_FRAME_COUNT));
@@ -51,7 +51,7 @@ bool SkWebpCodec::parse() {
             constexpr int kLossy = 1;
             if (WebPGetFeatures(frame.fragment.bytes, frame.fragment.size, &features) !=
                     VP8_STATUS_OK ||
-                !setCanvas(width, height,
+                !setCanvas(int64_t(width), int64_t(height),
                            features.format == kLossy ? AV_PIX_FMT_RGBA : AV_PIX_FMT_BGRA)) {
                 return false;
             }

@@ -238,6 +238,7 @@ TEST(StickerDecoder, RefusesWhatItCantShow) {
         {"a canvas of 2147483647 pixels a side", Format::apng, patched(png, 16, huge + huge)},
         {"fewer frames than announced", Format::apng, patched(png, png.find("fdAT"), "skIp")},
         {"another format", Format::webp, gif},
+        {"a cut header", Format::webp, webp.substr(0, 20)},
         {"a canvas of 16384 x 16384", Format::webp,
          patched(webp, 24, "\xFF\x3F" + std::string(1, 0) + "\xFF\x3F")},
     };
