@@ -9,11 +9,6 @@
 #include <fstream>
 #include <iterator>
 
-// The HEVC encoder, which only makes a file to read, forgets a little memory.
-extern "C" const char* __lsan_default_suppressions() {
-    return "leak:x265_malloc";
-}
-
 namespace platform {
 namespace {
 
