@@ -1,11 +1,12 @@
 // Time from a seek to the first right picture in a 1080p film with a key frame every 10 s, beside
-// what decoding from that key frame takes by itself.
+// what decoding from that key frame takes by itself. And the time to give 100 clips their media.
 
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <memory>
 #include <random>
 #include <string>
 #include <thread>
@@ -121,6 +122,13 @@ int main() {
         seek(time);
         hasty.push_back(waitForPicture());
     }
+    const auto opening = Clock::now();
+    std::vector<std::unique_ptr<ChangeableMediaSource>> clips(100);
+    for (auto& clip : clips) {
+        clip = std::make_unique<ChangeableMediaSource>(manager);
+        clip->setSrcPath(film, kSourceNone);
+    }
+    std::printf("100 clips opened in %.0f ms\n", millisecondsSince(opening));
     print("seek to first right picture", engine);
     print("the same after 5 others", hasty);
     print("decoding from the key frame", decoding);
