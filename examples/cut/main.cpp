@@ -26,7 +26,9 @@ volatile std::sig_atomic_t interrupted = 0;
 // Appends the piece to the film and returns the size of its picture, upright.
 platform::Size addClip(OrielVideoTrack& film, const Piece& piece, double speed) {
     const auto info = OrielMediaInfo::init(piece.path, false);
-    if (!info->hasStream(false)) throw std::runtime_error("no picture in " + piece.path);
+    if (!info->hasStream(false))
+        throw std::runtime_error((info->hasStream(true) ? "no picture in " : "can't read ") +
+                                 piece.path);
 
     const int64_t length = info->durationMs() * 1000;
     const bool photo = length == 0;

@@ -119,9 +119,11 @@ int64_t OrielMediaInfo::getSpotTimeUs(int64_t time, int type) {
     const int64_t reached = packet->pts;
     if (type != 1 && type != 2) return reached;
     int64_t next = reached;
-    while (next == reached && demuxer->read(packet.get(), false)) {
+    do {
+        av_packet_unref(packet.get());
+        if (!demuxer->read(packet.get(), false)) break;
         if (packet->flags & AV_PKT_FLAG_KEY) next = packet->pts;
-    }
+    } while (next == reached);
     const bool reachedIsNearer = std::abs(time - reached) < std::abs(next - time);
     return type == 2 && reachedIsNearer ? reached : next;
 }

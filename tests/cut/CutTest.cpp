@@ -67,7 +67,7 @@ TEST_F(Cut, SaysInOneLineWhatIsWrongAndLeavesNothingBehind) {
     };
     run("");
     const std::set<std::string> before = listing();
-    for (const auto& [arguments, message] : {std::pair{"nowhere.mp4 -o film.mp4", "nowhere.mp4"},
+    for (const auto& [arguments, message] : {std::pair{"nowhere.mp4 -o film.mp4", "can't read nowhere.mp4"},
                                              {"torn.mp4 -o film.mp4", "torn.mp4"},
                                              {"out.txt -o film.mp4", "out.txt"},
                                              {"red.mp4@2-1 -o film.mp4", "bad range '2-1'"},
