@@ -37,14 +37,19 @@ void FFmpegEncodeConsumer::endEncoding() {
 }
 
 std::unique_ptr<AVStreamEncoder> FFmpegEncodeConsumer::openEncoder() {
-    const bool gif = setting_->exportType == kExportGif;
-    std::unique_ptr<AVStreamEncoder> encoder;
-    if (gif)
-        encoder = std::make_unique<GIFEncoder>();
-    else
-        encoder = std::make_unique<LibX2645Encoder>();
-    const bool opened = encoder->open(gif ? AV_CODEC_ID_GIF : AV_CODEC_ID_NONE, setting_->vsetting);
+    if (setting_->exportType == kExportGif) {
+        auto gif = std::make_unique<GIFEncoder>();
+        return gif->open(AV_CODEC_ID_GIF, setting_->vsetting) ? std::move(gif) : nullptr;
+    }
+    auto encoder = std::make_unique<LibX2645Encoder>();
+    const bool opened = encoder->open(AV_CODEC_ID_NONE, setting_->vsetting, tagColors);
     return opened ? std::move(encoder) : nullptr;
+}
+
+void FFmpegEncodeConsumer::tagColors(AVStreamParameters& stream) {
+    stream.codecpar->color_primaries = AVCOL_PRI_BT709;
+    stream.codecpar->color_trc = AVCOL_TRC_BT709;
+    stream.codecpar->color_space = AVCOL_SPC_SMPTE170M;
 }
 
 AVFramePtr FFmpegEncodeConsumer::readFrame(Graphic& graphic) {

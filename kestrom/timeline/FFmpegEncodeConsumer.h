@@ -28,6 +28,9 @@ protected:
     virtual const char* getErrorEvent() const { return "swVencodeError"; }
 
     const ExportSetting& setting() const { return *setting_; }
+    // What the frames that come back from the GPU are; players would guess otherwise for large
+    // ones.
+    static void tagColors(AVStreamParameters& stream);
 
 private:
     void threadLoopInternal() override;

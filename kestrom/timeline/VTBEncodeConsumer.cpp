@@ -9,7 +9,7 @@ std::unique_ptr<AVStreamEncoder> VTBEncodeConsumer::openEncoder() {
     VideoEncSetting video = setting().vsetting;
     video.pixfmt = AV_PIX_FMT_VIDEOTOOLBOX;
     auto encoder = std::make_unique<FFmpegVTBEncoder>();
-    if (!encoder->open(AV_CODEC_ID_NONE, video)) return nullptr;
+    if (!encoder->open(AV_CODEC_ID_NONE, video, tagColors)) return nullptr;
     return encoder;
 }
 

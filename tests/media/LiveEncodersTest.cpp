@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
-#include <filesystem>
 #include <fstream>
 
 #include "kestrom/media/Mp3Writer.h"
@@ -10,6 +9,7 @@
 #include "kestrom/media/VideoEncoderHW_Apple.h"
 #include "tests/support/LavfiSource.h"
 #include "tests/support/MediaFile.h"
+#include "tests/support/TemporaryFile.h"
 
 extern "C" {
 #include <libavutil/intreadwrite.h>
@@ -18,10 +18,6 @@ extern "C" {
 using namespace duzevuzuve;
 
 namespace {
-
-std::string temporary(const std::string& name) {
-    return (std::filesystem::temp_directory_path() / ("kestrom_live_" + name)).string();
-}
 
 double recordedSeconds(const std::string& path) {
     MediaFile file(path);
@@ -43,19 +39,19 @@ TEST(Mp3Writer, FinishesEachRecordingAndDropsStaleFrames) {
         LavfiSource source("sine=r=22050:d=" + std::to_string(seconds), false);
         while (const AVFramePtr frame = source.next()) from.recvFrame(frame.get());
     };
-    writer->startRecord(temporary("first.mp3"));
+    writer->startRecord(temporaryFile("first.mp3"));
     record(recorder, 2);
     record(stale, 2);
     writer->stopRecord();
-    writer->startRecord(temporary("second.mp3"));
+    writer->startRecord(temporaryFile("second.mp3"));
     record(recorder, 1);
     writer->startRecord("/nowhere/third.mp3");
     record(recorder, 1);
     writer->stopRecord();
 
-    EXPECT_NEAR(recordedSeconds(temporary("first.mp3")), 2, 0.1);
-    EXPECT_NEAR(recordedSeconds(temporary("second.mp3")), 1, 0.1);
-    const MediaFile file(temporary("first.mp3"));
+    EXPECT_NEAR(recordedSeconds(temporaryFile("first.mp3")), 2, 0.1);
+    EXPECT_NEAR(recordedSeconds(temporaryFile("second.mp3")), 1, 0.1);
+    const MediaFile file(temporaryFile("first.mp3"));
     EXPECT_EQ(file.stream(AVMEDIA_TYPE_AUDIO)->codecpar->sample_rate, 44100);
 }
 
@@ -94,7 +90,7 @@ TEST(VideoDataEncoder, DeliversThePicturesItWasGiven) {
         EXPECT_TRUE(encoder->stopEncoder());
         EXPECT_GT(collector->keyFrames, 0);
 
-        const std::string path = temporary("pictures.h264");
+        const std::string path = temporaryFile("pictures.h264");
         std::ofstream(path, std::ios::binary)
             .write(reinterpret_cast<const char*>(collector->bytes.data()),
                    std::streamsize(collector->bytes.size()));

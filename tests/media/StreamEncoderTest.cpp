@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "kestrom/core/PixelBufferFrame.h"
 #include "kestrom/media/AACEncoder.h"
 #include "kestrom/media/AVStreamMuxer.h"
@@ -10,14 +8,11 @@
 #include "kestrom/media/LibX2645Encoder.h"
 #include "tests/support/LavfiSource.h"
 #include "tests/support/MediaFile.h"
+#include "tests/support/TemporaryFile.h"
 
 using namespace duzevuzuve;
 
 namespace {
-
-std::string temporary(const std::string& name) {
-    return (std::filesystem::temp_directory_path() / ("kestrom_enc_" + name)).string();
-}
 
 VideoEncSetting smallVideo() {
     VideoEncSetting setting;
@@ -84,7 +79,7 @@ TEST_P(X2645Encoder, WritesEveryFrameInTheRightProfile) {
     LibX2645Encoder encoder;
     ASSERT_TRUE(encoder.open(AV_CODEC_ID_NONE, setting));
 
-    const std::string path = temporary(std::string(c.name) + ".mp4");
+    const std::string path = temporaryFile(std::string(c.name) + ".mp4");
     LavfiSource source("testsrc2=s=320x240:r=30:d=1,format=" + std::string(c.format), true);
     ASSERT_EQ(encodeFile(encoder, source, path), 0);
 
@@ -134,7 +129,7 @@ TEST(LibX2645Encoder, FindsTheLengthOfAGop) {
         LibX2645Encoder encoder;
         encoder.open(AV_CODEC_ID_NONE, setting);
         LavfiSource source("testsrc2=s=320x240:r=30:d=2.1,format=yuv420p", true);
-        const std::string path = temporary("gop.mp4");
+        const std::string path = temporaryFile("gop.mp4");
         encodeFile(encoder, source, path);
         int keyFrames = 0;
         for (const auto& frame : MediaFile(path).decode(AVMEDIA_TYPE_VIDEO))
@@ -159,7 +154,7 @@ TEST(FFmpegVTBEncoder, EncodesPixelBuffersOrSaysThatItCannot) {
         platform::VideoEncoder::setAvailable(true);
         ASSERT_TRUE(encoder.open(AV_CODEC_ID_NONE, setting));
 
-        const std::string path = temporary("device.mp4");
+        const std::string path = temporaryFile("device.mp4");
         LavfiSource source("testsrc2=s=320x240:r=30:d=2,format=nv12", true);
         const auto toPixelBuffer = [](AVFramePtr frame) {
             auto buffer = platform::PixelBuffer::create(platform::PixelFormat::nv12Video,
@@ -190,7 +185,7 @@ TEST(AACEncoder, TakesAnySound) {
     EXPECT_EQ(encoder.getFrameSize(), 1024);
     ASSERT_TRUE(encoder.open(AV_CODEC_ID_AAC, setting));
     EXPECT_EQ(encoder.getStreamParameters().codecpar->bit_rate, 128000);
-    const std::string path = temporary("sound.m4a");
+    const std::string path = temporaryFile("sound.m4a");
     LavfiSource source("sine=f=440:r=22050:d=2:samples_per_frame=700,aformat=s16", false);
     ASSERT_EQ(encodeFile(encoder, source, path), 0);
 
@@ -206,7 +201,7 @@ TEST(GIFEncoder, KeepsColoursAndTimes) {
     setting.framerate = 10;
     GIFEncoder encoder;
     ASSERT_TRUE(encoder.open(AV_CODEC_ID_GIF, setting));
-    const std::string path = temporary("picture.gif");
+    const std::string path = temporaryFile("picture.gif");
     LavfiSource source("color=red:s=320x240:r=10:d=1,format=rgba", true);
     ASSERT_EQ(encodeFile(encoder, source, path), 0);
 

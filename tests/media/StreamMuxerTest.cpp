@@ -2,19 +2,15 @@
 #include <sys/resource.h>
 
 #include <csignal>
-#include <filesystem>
 #include <fstream>
 
 #include "kestrom/media/AVStreamMuxer.h"
 #include "tests/support/MediaFile.h"
+#include "tests/support/TemporaryFile.h"
 
 using namespace duzevuzuve;
 
 namespace {
-
-std::string temporary(const std::string& name) {
-    return (std::filesystem::temp_directory_path() / ("kestrom_mux_" + name)).string();
-}
 
 AVStreamParameters rawVideo() {
     AVStreamParameters parameters;
@@ -57,7 +53,7 @@ std::vector<std::pair<double, double>> timesOf(const std::string& path) {
 }  // namespace
 
 TEST(AVStreamMuxer, WritesRotationRateAndColours) {
-    const std::string path = temporary("turned.mov");
+    const std::string path = temporaryFile("turned.mov");
     AVStreamParameters parameters = rawVideo();
     parameters.rotation = kOrientation90;
     AVStreamMuxer muxer(path);
@@ -77,7 +73,7 @@ TEST(AVStreamMuxer, WritesRotationRateAndColours) {
 }
 
 TEST(AVStreamMuxer, RepairsDecodingTimes) {
-    const std::string path = temporary("times.mp4");
+    const std::string path = temporaryFile("times.mp4");
     AVStreamMuxer muxer(path);
     ASSERT_TRUE(muxer.prepare(rawVideo()));
     ASSERT_TRUE(muxer.start());
@@ -97,7 +93,7 @@ TEST(AVStreamMuxer, RepairsDecodingTimes) {
 }
 
 TEST(AVStreamMuxer, SaysWhyThereIsNoFile) {
-    AVStreamMuxer unknown(temporary("file.nothing"));
+    AVStreamMuxer unknown(temporaryFile("file.nothing"));
     EXPECT_FALSE(unknown.prepare(rawVideo()));
     AVStreamMuxer nowhere("/nowhere/file.mp4");
     ASSERT_TRUE(nowhere.prepare(rawVideo()));
@@ -111,7 +107,7 @@ TEST(AVStreamMuxer, KeepsTheErrorOfAFullDisk) {
     getrlimit(RLIMIT_FSIZE, &old);
     const rlimit small{200000, old.rlim_max};
     setrlimit(RLIMIT_FSIZE, &small);
-    AVStreamMuxer muxer(temporary("full.mp4"));
+    AVStreamMuxer muxer(temporaryFile("full.mp4"));
     bool started = muxer.prepare(rawVideo()) && muxer.start();
     int status = 0;
     for (int i = 0; i < 10 && started; ++i)

@@ -18,24 +18,21 @@
 #include "tests/support/Fixtures.h"
 #include "tests/support/MediaFile.h"
 #include "tests/support/NumberedVideo.h"
+#include "tests/support/TemporaryFile.h"
 
 using namespace duzevuzuve;
 using namespace std::chrono_literals;
 
 namespace {
 
-std::string temporary(const std::string& name) {
-    return (std::filesystem::temp_directory_path() / ("kestrom_export_" + name)).string();
-}
-
 class Export : public testing::Test {
 protected:
     static void SetUpTestSuite() {
-        ASSERT_TRUE(numbered_video::write(temporary("source.mp4"), 320, 180, 30, 120));
+        ASSERT_TRUE(numbered_video::write(temporaryFile("source.mp4"), 320, 180, 30, 120));
     }
 
     // Frames 10 to 39 of the film, then 60 to 89.
-    void fillTimeline(const std::string& source = temporary("source.mp4")) {
+    void fillTimeline(const std::string& source = temporaryFile("source.mp4")) {
         context.timeline()->changeTlVideoSize(320, 180);
         const auto track = context.timeline()->insertVideoTrack(0, kVideoTrackMain);
         track->insertClip(source, -1, 333333, 1333333);
@@ -44,7 +41,7 @@ protected:
 
     std::shared_ptr<ExportSetting> setting(const std::string& name) {
         auto result = std::make_shared<ExportSetting>();
-        result->path = temporary(name);
+        result->path = temporaryFile(name);
         result->vsetting.width = 320;
         result->vsetting.height = 180;
         std::filesystem::remove(result->path);
@@ -86,7 +83,10 @@ TEST_F(Export, HasEveryFrameOfEveryClip) {
         asked->vsetting.codecname = codec;
         ASSERT_EQ(run(asked), "AVMuxerEnd");
         EXPECT_EQ(numbersIn(asked->path), expected);
-        EXPECT_NEAR(MediaFile(asked->path).seconds(AVMEDIA_TYPE_VIDEO), 2.0, 0.001);
+        const MediaFile file(asked->path);
+        ASSERT_TRUE(file.opened());
+        EXPECT_NEAR(file.seconds(AVMEDIA_TYPE_VIDEO), 2.0, 0.001);
+        EXPECT_EQ(file.stream(AVMEDIA_TYPE_VIDEO)->codecpar->color_space, AVCOL_SPC_SMPTE170M);
         const auto positions = events->numbers(1);
         ASSERT_FALSE(positions.empty());
         EXPECT_EQ(positions.back().first, 2000000);
@@ -165,7 +165,7 @@ TEST_F(Export, FailsHonestly) {
     };
     const std::vector<Case> cases{
         {"AVMuxerStartError", [](auto& s) { s.path = "/nowhere/film.mp4"; }},
-        {"AVMuxerStartError", [](auto& s) { s.path = temporary("film.unknown"); }},
+        {"AVMuxerStartError", [](auto& s) { s.path = temporaryFile("film.unknown"); }},
         {"writeToFileFailed", [](auto& s) { s.path = "/nowhere/picture.jpg"; }},
         {"startEncoding", [](auto& s) { s.exportType = 7; }},
         {"startEncoding", [](auto& s) { s.vsetting.preset = "none of them"; }},
@@ -197,8 +197,8 @@ TEST_F(Export, ReportsAFullDisk) {
 }
 
 TEST_F(Export, ReportsASourceThatVanished) {
-    const std::string source = temporary("vanishing.mp4");
-    std::filesystem::copy_file(temporary("source.mp4"), source,
+    const std::string source = temporaryFile("vanishing.mp4");
+    std::filesystem::copy_file(temporaryFile("source.mp4"), source,
                                std::filesystem::copy_options::overwrite_existing);
     fillTimeline(source);
     std::filesystem::resize_file(source, 3000);
@@ -209,7 +209,7 @@ TEST_F(Export, ReportsASourceThatVanished) {
 TEST_F(Export, CanBeRepeated) {
     context.timeline()
         ->insertVideoTrack(0, kVideoTrackMain)
-        ->insertClip(temporary("source.mp4"), 0, 0, 200000);
+        ->insertClip(temporaryFile("source.mp4"), 0, 0, 200000);
     const auto threads = [] {
         const std::filesystem::directory_iterator tasks("/proc/self/task");
         return std::distance(begin(tasks), end(tasks));

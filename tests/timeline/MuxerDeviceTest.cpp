@@ -7,6 +7,7 @@
 #include "kestrom/timeline/MuxerDevice.h"
 #include "tests/support/EventLog.h"
 #include "tests/support/MediaFile.h"
+#include "tests/support/TemporaryFile.h"
 
 using namespace duzevuzuve;
 
@@ -46,8 +47,7 @@ protected:
         device->startMuxing(kPeriod);
     }
 
-    std::string path =
-        (std::filesystem::temp_directory_path() / "kestrom_muxer_device.mp4").string();
+    std::string path = temporaryFile("muxed.mp4");
     std::shared_ptr<EventLog> events = std::make_shared<EventLog>();
     std::shared_ptr<MuxerStream> audio = std::make_shared<MuxerStream>();
     std::shared_ptr<MuxerStream> video = std::make_shared<MuxerStream>();

@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
-#include <filesystem>
 #include <random>
 #include <thread>
 
@@ -9,6 +8,7 @@
 #include "platform/Layer.h"
 #include "tests/support/EventLog.h"
 #include "tests/support/NumberedVideo.h"
+#include "tests/support/TemporaryFile.h"
 
 using namespace duzevuzuve;
 using namespace std::chrono_literals;
@@ -18,9 +18,7 @@ namespace {
 class Preview : public testing::Test {
 protected:
     static void SetUpTestSuite() { ASSERT_TRUE(numbered_video::write(film(), 320, 180, 25, 250)); }
-    static std::string film() {
-        return (std::filesystem::temp_directory_path() / "kestrom_preview_film.mp4").string();
-    }
+    static std::string film() { return temporaryFile("film.mp4"); }
 
     void SetUp() override {
         context.timeline()->changeTlVideoSize(320, 180);
