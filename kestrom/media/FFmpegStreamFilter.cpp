@@ -64,6 +64,7 @@ int FFmpegStreamFilter::push(AVFrame* frame) {
 }
 
 int FFmpegStreamFilter::recv(AVFrame* frame) {
+    av_frame_unref(frame);  // the sink overwrites what is there
     if (outputEnded_ || !sink_) return AVERROR_EOF;
     const int result = av_buffersink_get_frame_flags(sink_, frame, 0);
     if (result >= 0) {
