@@ -85,6 +85,9 @@ MixerStatus AudioSourceMixer::mixTracks() {
 
     if (frames.empty()) frames.push_back(mixSilence_.get());
     mixFrames(mixer_, mixFormat_, frames, mixSilence_.get(), mixed_.get());
+    // A single source's block is still in that source's buffer, which is filled anew while the
+    // filter behind may not have read it yet.
+    av_frame_make_writable(mixed_.get());
     KESTROM_ASSERT(mixed_->nb_samples == samples_);
     return MixerStatus::kMixed;
 }

@@ -123,3 +123,19 @@ TEST(AudioSourceMixer, DrainsTheLimiterAtTheEndAndStartsOverAfterASeek) {
     EXPECT_EQ(mix.out.period.serial, 1);
     EXPECT_GT(mix.out.getPtsUs(), 5000000);
 }
+
+// This filter takes its input in larger pieces, long after the blocks' sources have moved on.
+TEST(AudioSourceMixer, KeepsAToneCleanThroughLoudnessNormalisation) {
+    Mix mix;
+    mix.mixer.setAudioStep(kBlock, AGCType::kLoudness);
+    for (int block = 0; block < 8 * kRate / kBlock; ++block) {
+        mix.source(1, 11, 1050);
+        mix.finish();
+    }
+    ASSERT_GT(mix.sound.size(), 4U * kRate * 2);
+    mix.sound.erase(mix.sound.begin(), mix.sound.end() - kRate * 2);
+    double power = 0;
+    for (size_t i = 4 * kBlock * 2; i < mix.sound.size(); i += 2)
+        power += 2 * mix.sound[i] * mix.sound[i] / (kRate - 4 * kBlock);
+    EXPECT_NEAR(mix.level(1050), std::sqrt(power), std::sqrt(power) / 100);
+}
