@@ -7,6 +7,9 @@
 #include "kestrom/timeline/TimelineContextHolder.h"
 #include "platform/Layer.h"
 #include "tests/support/EventLog.h"
+#include "tests/support/Fixtures.h"
+#include "tests/support/HeardSound.h"
+#include "tests/support/MediaFile.h"
 #include "tests/support/NumberedVideo.h"
 #include "tests/support/TemporaryFile.h"
 
@@ -51,6 +54,7 @@ protected:
         return condition();
     }
 
+    HeardSound heard;
     std::shared_ptr<EventLog> events = std::make_shared<EventLog>();
     std::shared_ptr<platform::Layer> layer = std::make_shared<platform::Layer>();
     std::shared_ptr<LiveWindow> window = std::make_shared<LiveWindow>();
@@ -201,4 +205,91 @@ TEST_F(Preview, GivesWayToAnExportAndComesBack) {
     EXPECT_EQ(context.getMuxingPts(), 0);
     ASSERT_TRUE(events->waitForNumbers(kSeekComplete, context.seek(3001000)));
     EXPECT_EQ(shownNumber(), 75);
+}
+
+// Each clip has a tone of its own, and music runs under all of them.
+TEST_F(Preview, PlaysAndExportsTheRightTonesWithoutAClick) {
+    context.timeline()->clear(true, true);
+    const auto track = context.timeline()->insertVideoTrack(0, kVideoTrackMain);
+    for (const char* clip : {"red.mp4", "lime.mp4", "blue.mp4"})
+        track->insertClip(fixture(clip), -1, 500000, 1500000);
+    const auto music = context.timeline()->insertAudioTrack(-1)->insertClip(
+        fixture("audio_only.m4a"), -1, 0, 1000000);
+    music->setLoop(true);
+    music->setTrackOutPoint(3000000, true);
+    music->setFadeDuration({1000000, 1000000}, true);
+
+    context.play();
+    ASSERT_FALSE(events->waitForValue("endTlPlay").empty());
+    const auto asked = std::make_shared<ExportSetting>();
+    asked->path = film() + ".tones.mp4";
+    context.compile(asked);
+    ASSERT_EQ(events->waitForEnd(), "AVMuxerEnd");
+    context.stop();
+    std::vector<float> exported;
+    for (const auto& frame : MediaFile(asked->path).decode(AVMEDIA_TYPE_AUDIO)) {
+        const auto* left = reinterpret_cast<const float*>(frame->data[0]);
+        exported.insert(exported.end(), left, left + frame->nb_samples);
+    }
+
+    for (const std::vector<float>& sound : {heard.samples(), exported}) {
+        ASSERT_GT(sound.size(), 44100 * 2.9);
+        for (int second = 0; second < 3; ++second) {
+            for (const int hertz : {500, 1000, 2000, 440}) {
+                // One speaker's part of a tone of 1/8.
+                double expected = 0.125 / std::numbers::sqrt2;
+                if (hertz == 440)
+                    expected *= second == 1 ? 1 : 0.5;  // amid its fades
+                else if (hertz != 500 << second)
+                    expected = 0;
+                const float* middle = &sound[size_t((second + 0.3) * 44100)];
+                EXPECT_NEAR(toneLevel(middle, 17640, hertz, 44100), expected, 0.004)
+                    << hertz << " Hz in second " << second;
+            }
+        }
+        // The steepest slope of both tones together; a click would be steeper.
+        float step = 0;
+        for (size_t i = 1; i < sound.size(); ++i)
+            step = std::max(step, std::abs(sound[i] - sound[i - 1]));
+        EXPECT_LT(step, 0.04);
+    }
+}
+
+// The film beeps whenever the number of its frame is a multiple of 25.
+TEST_F(Preview, ShowsWhatItPlays) {
+    context.timeline()->clear(true, true);
+    context.timeline()->insertVideoTrack(0, kVideoTrackMain)->insertClip(fixture("bars.mp4"), 0);
+
+    std::vector<HeardSound::Clock::time_point> flashes;
+    const auto playUntil = [&](int64_t position) {
+        context.play();
+        const auto deadline = HeardSound::Clock::now() + 10s;
+        for (int last = shownNumber();
+             context.getPlayPts() < position && HeardSound::Clock::now() < deadline;) {
+            const int number = shownNumber();
+            if (number / 25 == last / 25 + 1 && number < last + 5)
+                flashes.push_back(HeardSound::Clock::now());
+            last = number;
+            std::this_thread::sleep_for(1ms);
+        }
+    };
+    context.seek(500000);
+    playUntil(1400000);
+    context.pause();
+    std::this_thread::sleep_for(300ms);
+    playUntil(2400000);
+    context.seek(7600000);  // while it plays
+    playUntil(8400000);
+    context.pause();
+    context.seek(12600000);
+    playUntil(13400000);
+    context.stop();
+
+    const auto beeps = heard.onsets();
+    ASSERT_EQ(beeps.size(), 4U);
+    ASSERT_EQ(flashes.size(), 4U);
+    for (size_t i = 0; i < beeps.size(); ++i) {
+        const std::chrono::duration<double, std::milli> late = flashes[i] - beeps[i];
+        EXPECT_LT(std::abs(late.count()), 40) << i;
+    }
 }

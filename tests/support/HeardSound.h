@@ -1,0 +1,63 @@
+#pragma once
+
+#include <chrono>
+#include <cmath>
+#include <complex>
+#include <mutex>
+#include <numbers>
+#include <vector>
+
+#include "platform/AudioOutputQueue.h"
+
+// The left channel of all sound played while it lives. Make it before anything plays, and let it
+// outlive the player.
+class HeardSound {
+public:
+    using Clock = std::chrono::steady_clock;
+
+    HeardSound() {
+        platform::AudioOutputQueue::setListener(
+            [this](const int16_t* samples, int frames) { hear(samples, frames); });
+    }
+    ~HeardSound() { platform::AudioOutputQueue::setListener(nullptr); }
+    HeardSound(const HeardSound&) = delete;
+    HeardSound& operator=(const HeardSound&) = delete;
+
+    // From the first sound on.
+    std::vector<float> samples() const {
+        std::lock_guard lock(mutex_);
+        return samples_;
+    }
+    // When a sound began after at least 0.3 s of silence.
+    std::vector<Clock::time_point> onsets() const {
+        std::lock_guard lock(mutex_);
+        return onsets_;
+    }
+
+private:
+    void hear(const int16_t* samples, int frames) {
+        const auto now = Clock::now();
+        std::lock_guard lock(mutex_);
+        for (int i = 0; i < frames; ++i) {
+            const float sample = float(samples[2 * i]) / 32768;
+            if (!samples_.empty() || sample != 0) samples_.push_back(sample);
+            if (std::abs(sample) < 0.02F) continue;
+            const auto time = now + std::chrono::microseconds(i * 1000000LL / 44100);
+            if (time - lastLoud_ > std::chrono::milliseconds(300)) onsets_.push_back(time);
+            lastLoud_ = time;
+        }
+    }
+
+    mutable std::mutex mutex_;
+    std::vector<float> samples_;
+    std::vector<Clock::time_point> onsets_;
+    Clock::time_point lastLoud_;
+};
+
+// The amplitude of one tone in a piece of sound that is whole periods of it long.
+inline double toneLevel(const float* samples, int count, double hertz, int rate) {
+    std::complex<double> sum;
+    for (int i = 0; i < count; ++i)
+        sum += double(samples[i]) * std::polar(1.0, 2 * std::numbers::pi * hertz * i / rate);
+    return 2 * std::abs(sum) / count;
+}
