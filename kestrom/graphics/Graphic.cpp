@@ -99,8 +99,7 @@ void Graphic::drawUnchanged(KGLTexture* picture, KGLRenderTarget* target,
     const bool fits = place.width == picture->size.width && place.height == picture->size.height &&
                       place.x == std::floor(place.x) && place.y == std::floor(place.y);
     if (fits && picture->format == KGL::Format::RGBA8UNorm) {
-        graphic_->copyTexture(*picture, target, int(place.x),
-                              int(size.height - place.y - place.height));
+        graphic_->copyTexture(*picture, target, int(place.x), int(place.y));
         return;
     }
     StandardPainter* painter = getStandardPainter();

@@ -49,7 +49,7 @@ struct Offset3D {
     bool operator==(const Offset3D&) const = default;
 };
 
-// In pixels from the top left corner of the target.
+// In pixels from the bottom left corner of the target.
 struct Viewport {
     float x = 0;
     float y = 0;

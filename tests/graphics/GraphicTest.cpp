@@ -73,6 +73,23 @@ TEST_F(GraphicTest, BlurSpreadsAPointAndKeepsItsLight) {
     EXPECT_NEAR(at(5, 60).g * 255, 100, 1);
 }
 
+// Copying is only the faster way to the same picture.
+TEST_F(GraphicTest, CopiesToWhereItWouldDraw) {
+    auto picture = gpu()->createSolidColorTexture(int(0xFF00FF00), false);
+    const KGL::Viewport copied{3, 1, 2, 2}, drawn{3, 1, 2, 2.5f};
+    for (const KGL::Viewport& place : {copied, drawn}) {
+        auto target = gpu()->createRenderTarget({8, 8});
+        gpu()->clearRenderTargetColor(target.get(), {0, 0, 0, 1});
+        graphic.drawUnchanged(picture.get(), target.get(), &place);
+        const auto greenAt = [&](int x, int y) {
+            return gpu()->captureColor(target.get(), (x + 0.5f) / 8, (y + 0.5f) / 8).g;
+        };
+        EXPECT_EQ(greenAt(3, 1), 1);
+        EXPECT_EQ(greenAt(4, 2), 1);
+        EXPECT_EQ(greenAt(3, 5), 0);
+    }
+}
+
 namespace {
 
 std::atomic<int> errorLines;
