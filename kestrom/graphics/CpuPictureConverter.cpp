@@ -50,9 +50,11 @@ const libyuv::YuvConstants* constantsOf(int colorSpace, bool fullRange) {
         case AVCOL_SPC_BT709:
             return fullRange ? &libyuv::kYvuF709Constants : &bt709;
         case AVCOL_SPC_BT2020_NCL:
+        case AVCOL_SPC_BT2020_CL:
             return fullRange ? &libyuv::kYvuV2020Constants : &bt2020;
         case AVCOL_SPC_FCC:
         case AVCOL_SPC_SMPTE240M:
+        case AVCOL_SPC_YCGCO:
             return nullptr;
         default:
             return fullRange ? &libyuv::kYvuJPEGConstants : &libyuv::kYvuI601Constants;

@@ -200,11 +200,13 @@ TEST_F(MediaTextureTest, TheCpuConvertsAlike) {
         EXPECT_NEAR(read(half.get()).rgba[0], draw(*frame).rgba[0], 4);
     }
 
-    const AVFramePtr transparent =
-        convert(*pattern, AV_PIX_FMT_YUVA420P, AVCOL_SPC_BT709, AVCOL_RANGE_MPEG);
+    // What it doesn't know is left to the GPU.
     const auto target = gpu()->createRenderTarget({kWidth, kHeight});
-    EXPECT_FALSE(converter.convert(Oriel::UxAVFrameImage(av_frame_clone(transparent.get())),
-                                   kOrientation0, *target->colorTexture));
+    for (const Coding& c : {Coding{AV_PIX_FMT_YUVA420P}, {AV_PIX_FMT_YUV420P, AVCOL_SPC_YCGCO}}) {
+        const AVFramePtr frame = convert(*pattern, c.format, c.space, c.range);
+        EXPECT_FALSE(converter.convert(Oriel::UxAVFrameImage(av_frame_clone(frame.get())),
+                                       kOrientation0, *target->colorTexture));
+    }
 }
 
 // The conversion of Hybrid Log-Gamma video, one pixel at a time.
