@@ -6,7 +6,6 @@
 #include "kestrom/core/EventReporter.h"
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/graphics/KGLGraphic.h"
-#include "kestrom/kgl/GLError.h"
 
 namespace duzevuzuve {
 
@@ -210,7 +209,19 @@ void GLShader::destroy() {
     locations_.clear();
 }
 
+void GLShader::setVertexAttribArray(const std::string& name, int dimension, int stride,
+                                    const float* data) {
+    const GLint location = getLocation(name, false);
+    if (location < 0) return;
+    KGL_CHECK(glEnableVertexAttribArray(location));
+    KGL_CHECK(glVertexAttribPointer(location, dimension, GL_FLOAT, GL_FALSE, stride, data));
+}
+
 GLint GLShader::getLocation(const std::string& name, bool uniform) {
+    if (!inited()) {
+        av_log(nullptr, AV_LOG_ERROR, "program=%d is invalid\n", program_);
+        return -1;
+    }
     const auto [entry, added] = locations_.try_emplace({name, uniform}, -1);
     if (added) {
         KGL_CHECK(entry->second = uniform ? glGetUniformLocation(program_, name.c_str())

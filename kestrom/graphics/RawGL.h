@@ -6,6 +6,8 @@
 #include <memory>
 #include <string>
 
+#include "kestrom/kgl/GLError.h"
+
 // For code that talks to OpenGL itself. Objects remember the context they were made in: in another
 // one, such as after the preview's window was replaced, they count as not made, and making them
 // again simply forgets the old name.
@@ -92,12 +94,35 @@ public:
     bool inited() const { return program_ != 0 && environment_ == getGlEnvuuid(); }
     void destroy();
 
-    // -1 when the program has no such name; asked of OpenGL once.
-    GLint getLocation(const std::string& name, bool uniform);
     void active() const;
     void deactive() const;
 
+    // Of the active program. Names that it lacks are skipped.
+    void setInt(const std::string& name, int value) { set(glUniform1i, name, value); }
+    void setFloat(const std::string& name, float value) { set(glUniform1f, name, value); }
+    void setFloatv2(const std::string& name, const float* v) { set(glUniform2fv, name, 1, v); }
+    void setFloatv3(const std::string& name, const float* v) { set(glUniform3fv, name, 1, v); }
+    void setFloatv4(const std::string& name, const float* v) { set(glUniform4fv, name, 1, v); }
+    void setMatrix3(const std::string& name, const float* columns) {
+        set(glUniformMatrix3fv, name, 1, GL_FALSE, columns);
+    }
+    void setMatrix4(const std::string& name, const float* columns) {
+        set(glUniformMatrix4fv, name, 1, GL_FALSE, columns);
+    }
+    // The stride is in bytes, 0 for packed vertices; the data must outlive the draw.
+    void setVertexAttribArray(const std::string& name, int dimension, int stride,
+                              const float* data);
+
+    // -1 when the program has no such name; asked of OpenGL once.
+    GLint getLocation(const std::string& name, bool uniform);
+
 private:
+    template <class SetUniform, class... Value>
+    void set(SetUniform setUniform, const std::string& name, Value... value) {
+        const GLint location = getLocation(name, true);
+        if (location >= 0) KGL_CHECK(setUniform(location, value...));
+    }
+
     int64_t environment_ = 0;
     GLuint program_ = 0;
     std::string vertexShader_;

@@ -14,23 +14,24 @@ TEST_F(RawGLTest, DrawsWithItsOwnObjects) {
     EXPECT_TRUE(target.needReInit(GL_RGBA, 8, 9));
 
     GLShader shader;
+    shader.setInt("color", 1);  // no program yet: nothing happens
     EXPECT_FALSE(shader.init("void main() {}", "nonsense"));
     ASSERT_TRUE(shader.init("attribute vec2 p; void main() { gl_Position = vec4(p, 0.0, 1.0); }",
                             "uniform lowp vec4 color; void main() { gl_FragColor = color; }"));
     EXPECT_EQ(shader.getLocation("missing", true), -1);
 
     const float corners[] = {-1, -1, 3, -1, -1, 3};
-    const GLint position = shader.getLocation("p", false);
     target.active();
     shader.active();
     glViewport(0, 0, 8, 8);
     glBindBuffer(GL_ARRAY_BUFFER, 0);
     glBindVertexArray(0);
-    glVertexAttribPointer(position, 2, GL_FLOAT, GL_FALSE, 0, corners);
-    glEnableVertexAttribArray(position);
-    glUniform4f(shader.getLocation("color", true), 0, 1, 0, 1);
+    shader.setVertexAttribArray("p", 2, 0, corners);
+    const float green[] = {0, 1, 0, 1};
+    shader.setFloatv4("color", green);
+    shader.setFloat("missing", 1);
     glDrawArrays(GL_TRIANGLES, 0, 3);
-    glDisableVertexAttribArray(position);
+    glDisableVertexAttribArray(shader.getLocation("p", false));
 
     GLFenceSync fence;
     EXPECT_TRUE(fence.isSyncComplete(0));
