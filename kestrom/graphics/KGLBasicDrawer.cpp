@@ -10,7 +10,9 @@ KGLShaderProgram* KGLBasicDrawer::findProgram(KGLGraphic* graphic) {
     std::shared_ptr<KGLShaderProgram>& program = programs_[defines];
     if (!program) {
         ShaderProgramCreateInfo info = getShaderProgramCreateInfo();
-        info.fragmentShader.insert(0, defines);
+        // A "#version" has to stay the first line.
+        std::string& text = info.fragmentShader;
+        text.insert(text.starts_with("#version") ? text.find('\n') + 1 : 0, defines);
         program = graphic->createShaderProgram(info);
     }
     return program.get();
