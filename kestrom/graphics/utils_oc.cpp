@@ -4,7 +4,6 @@
 #include <array>
 #include <cstdio>
 #include <cstdlib>
-#include <utility>
 #include <vector>
 
 #include "kestrom/core/FFmpegUtils.h"
@@ -48,17 +47,8 @@ AVFramePtr inFormat(const AVFrame* frame, AVPixelFormat format) {
     return AVFramePtr(ChangeVideoFormat(same.get(), format));
 }
 
-}  // namespace
-
-int utils_oc::SetVideoOutFormat(int format) {
-    if (format < 0) return -1;
-    videoOutFormat = format;
-    return 0;
-}
-
-utils_oc::PixelBufferPtr utils_oc::VideoAVFrame2PixelBuffer(const AVFrame* frame) {
+utils_oc::PixelBufferPtr toPixelBuffer(const AVFrame* frame, bool bgra) {
     if (!frame) return nullptr;
-    const bool bgra = videoOutFormat == AV_PIX_FMT_BGRA;
     const bool fullRange = frame->color_range == AVCOL_RANGE_JPEG;
     const PixelFormat nv12 = fullRange ? PixelFormat::nv12Full : PixelFormat::nv12Video;
     auto buffer = PixelBuffer::create(bgra ? PixelFormat::bgra : nv12, frame->width, frame->height);
@@ -73,6 +63,34 @@ utils_oc::PixelBufferPtr utils_oc::VideoAVFrame2PixelBuffer(const AVFrame* frame
                       .matrix = frame->colorspace,
                       .chromaLocation = AVCHROMA_LOC_LEFT};
     return buffer;
+}
+
+utils_oc::PixelBufferPtr fromPlanes(const uint8_t* y, const uint8_t* u, const uint8_t* v, int width,
+                                    int height, AVColorRange range) {
+    if (!y || !u || !v) return nullptr;
+    const AVFramePtr frame = newAVFrame();
+    frame->format = AV_PIX_FMT_YUV420P;
+    frame->width = width;
+    frame->height = height;
+    frame->color_range = range;
+    const uint8_t* planes[] = {y, u, v};
+    for (int i = 0; i < 3; ++i) {
+        frame->data[i] = const_cast<uint8_t*>(planes[i]);
+        frame->linesize[i] = i ? (width + 1) / 2 : width;
+    }
+    return toPixelBuffer(frame.get(), false);
+}
+
+}  // namespace
+
+int utils_oc::SetVideoOutFormat(int format) {
+    if (format < 0) return -1;
+    videoOutFormat = format;
+    return 0;
+}
+
+utils_oc::PixelBufferPtr utils_oc::VideoAVFrame2PixelBuffer(const AVFrame* frame) {
+    return toPixelBuffer(frame, videoOutFormat == AV_PIX_FMT_BGRA);
 }
 
 AVFramePtr utils_oc::VideoSampleBuffer2AVFrame(const PixelBufferPtr& buffer) {
@@ -95,10 +113,25 @@ AVFramePtr utils_oc::VideoSampleBuffer2AVFrame(const PixelBufferPtr& buffer) {
 }
 
 utils_oc::PixelBufferPtr utils_oc::PixelBufferNV122RGBA(const PixelBufferPtr& buffer) {
-    const int chosen = std::exchange(videoOutFormat, AV_PIX_FMT_BGRA);
-    auto bgra = VideoAVFrame2PixelBuffer(VideoSampleBuffer2AVFrame(buffer).get());
-    videoOutFormat = chosen;
-    return bgra;
+    return toPixelBuffer(VideoSampleBuffer2AVFrame(buffer).get(), true);
+}
+
+utils_oc::PixelBufferPtr utils_oc::VideoSmapleBuffer2NV12Buffer(const PixelBufferPtr& buffer) {
+    return toPixelBuffer(VideoSampleBuffer2AVFrame(buffer).get(), false);
+}
+
+utils_oc::PixelBufferPtr utils_oc::yuv420Buffer2PixelBuffer(const uint8_t* y, const uint8_t* v,
+                                                            const uint8_t* u, int width,
+                                                            int height) {
+    return fromPlanes(y, u, v, width, height, AVCOL_RANGE_MPEG);
+}
+
+utils_oc::PixelBufferPtr utils_oc::yuv420Frame2PixelBuffer(const uint8_t* data, int width,
+                                                           int height) {
+    if (!data || width <= 0 || height <= 0) return nullptr;
+    const uint8_t* u = data + ptrdiff_t(width) * height;
+    const uint8_t* v = u + ptrdiff_t((width + 1) / 2) * ((height + 1) / 2);
+    return fromPlanes(data, u, v, width, height, AVCOL_RANGE_JPEG);
 }
 
 AVFramePtr utils_oc::AudioPcmData2AVFrame(const uint8_t* data, int bytes, int sampleRate,

@@ -19,6 +19,13 @@ public:
     static PixelBufferPtr VideoAVFrame2PixelBuffer(const AVFrame* frame);
     static AVFramePtr VideoSampleBuffer2AVFrame(const PixelBufferPtr& buffer);  // NV12
     static PixelBufferPtr PixelBufferNV122RGBA(const PixelBufferPtr& buffer);
+    static PixelBufferPtr VideoSmapleBuffer2NV12Buffer(const PixelBufferPtr& buffer);
+
+    // From packed planes of 4:2:0 colours to NV12: in video range, each plane on its own (mind the
+    // order), or in full range, one behind the other as Y, U and V.
+    static PixelBufferPtr yuv420Buffer2PixelBuffer(const uint8_t* y, const uint8_t* v,
+                                                   const uint8_t* u, int width, int height);
+    static PixelBufferPtr yuv420Frame2PixelBuffer(const uint8_t* data, int width, int height);
 
     // 1024 samples of 16 bits, interleaved; each frame's time follows on the one before.
     static AVFramePtr AudioPcmData2AVFrame(const uint8_t* data, int bytes, int sampleRate,

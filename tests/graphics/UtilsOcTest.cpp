@@ -39,6 +39,26 @@ TEST(utils_oc, PicturesChangeSidesAndKeepTheirColours) {
         EXPECT_NEAR(back->data[1][1], 240, 1);
     }
     EXPECT_EQ(utils_oc::PixelBufferNV122RGBA(nv12)->format(), platform::PixelFormat::bgra);
+    EXPECT_EQ(utils_oc::VideoSmapleBuffer2NV12Buffer(bgra)->format(), nv12->format());
+}
+
+TEST(utils_oc, PackedPlanesBecomePixelBuffers) {
+    uint8_t data[20 * 10 + 2 * 10 * 5];
+    uint8_t *const u = data + 200, *const v = u + 50;
+    std::fill(data, u, uint8_t(82));
+    std::fill(u, v, uint8_t(90));
+    std::fill(v, std::end(data), uint8_t(240));
+    const auto video = utils_oc::yuv420Buffer2PixelBuffer(data, v, u, 20, 10);
+    const auto full = utils_oc::yuv420Frame2PixelBuffer(data, 20, 10);
+    ASSERT_TRUE(video && full);
+    EXPECT_EQ(video->format(), platform::PixelFormat::nv12Video);
+    EXPECT_EQ(full->format(), platform::PixelFormat::nv12Full);
+    for (const auto& buffer : {video, full}) {
+        EXPECT_EQ(buffer->data(0)[9 * buffer->bytesPerRow(0) + 19], 82);
+        EXPECT_EQ(buffer->data(1)[4 * buffer->bytesPerRow(1) + 18], 90);
+        EXPECT_EQ(buffer->data(1)[4 * buffer->bytesPerRow(1) + 19], 240);
+    }
+    EXPECT_FALSE(utils_oc::yuv420Frame2PixelBuffer(nullptr, 20, 10));
 }
 
 TEST(utils_oc, DumpsStayInTheirFolder) {
