@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/core/PixelBufferFrame.h"
 #include "kestrom/graphics/CpuPictureConverter.h"
 #include "kestrom/graphics/ImageIO.h"
 #include "tests/graphics/OffScreen.h"
@@ -150,6 +151,26 @@ TEST_F(MediaTextureTest, TakesRowsAsTheyLie) {
     odd->data[0] = odd->buf[0]->data;
     odd->linesize[0] = stride;
     EXPECT_EQ(draw(*odd).rgba, draw(*packed).rgba);
+}
+
+TEST_F(MediaTextureTest, ShowsPixelBuffersLikeFrames) {
+    const AVFramePtr pattern = makePattern();
+    for (const auto& [format, code] : {std::pair{AV_PIX_FMT_NV12, platform::PixelFormat::nv12Video},
+                                       {AV_PIX_FMT_P010LE, platform::PixelFormat::p010Video},
+                                       {AV_PIX_FMT_BGRA, platform::PixelFormat::bgra}}) {
+        const AVFramePtr frame = convert(*pattern, format, AVCOL_SPC_BT709, AVCOL_RANGE_MPEG);
+        auto buffer = platform::PixelBuffer::create(code, kWidth, kHeight);
+        for (int i = 0; i < buffer->planeCount(); ++i) {
+            av_image_copy_plane(buffer->data(i), int(buffer->bytesPerRow(i)), frame->data[i],
+                                frame->linesize[i], av_image_get_linesize(format, kWidth, i),
+                                buffer->planeHeight(i));
+        }
+        const AVFramePtr wrapped = newAVFrame();
+        ASSERT_GE(avframe_set_pixel_buffer(wrapped.get(), std::move(buffer)), 0);
+        wrapped->colorspace = frame->colorspace;
+        wrapped->color_range = frame->color_range;
+        EXPECT_EQ(draw(*wrapped).rgba, draw(*frame).rgba) << av_get_pix_fmt_name(format);
+    }
 }
 
 TEST_F(MediaTextureTest, TurnsClockwiseThenMirrors) {
