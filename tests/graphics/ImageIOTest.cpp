@@ -6,6 +6,7 @@
 #include "platform/Bundle.h"
 #include "tests/graphics/OffScreen.h"
 #include "tests/support/Fixtures.h"
+#include "tests/support/TemporaryFile.h"
 
 namespace duzevuzuve {
 namespace {
@@ -15,7 +16,7 @@ platform::Image plainImage(int width, int height) {
 }
 
 TEST(ImageIO, DecodesNearTheSizeThatIsNeeded) {
-    const auto folder = std::filesystem::temp_directory_path() / "kestrom-image-io";
+    const std::filesystem::path folder = temporaryFile("pictures");
     std::filesystem::create_directories(folder);
     const std::string photo = folder / "photo.jpg", dot = folder / "dot.png";
     ASSERT_TRUE(platform::writeJpeg(photo, plainImage(400, 300)));
@@ -37,7 +38,6 @@ TEST(ImageIO, DecodesNearTheSizeThatIsNeeded) {
     platform::Bundle::main().setFolder(folder);
     EXPECT_EQ(getResImageSize("photo"), (KGL::Extent2D{400, 300}));
     EXPECT_EQ(getResImageSize("missing"), KGL::Extent2D());
-    std::filesystem::remove_all(folder);
 }
 
 TEST(ImageIO, FallsBackToFFmpeg) {

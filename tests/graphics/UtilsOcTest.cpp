@@ -4,6 +4,7 @@
 
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/graphics/utils_oc.h"
+#include "tests/support/TemporaryFile.h"
 
 namespace {
 
@@ -62,7 +63,7 @@ TEST(utils_oc, PackedPlanesBecomePixelBuffers) {
 }
 
 TEST(utils_oc, DumpsStayInTheirFolder) {
-    const auto home = std::filesystem::temp_directory_path() / "kestrom_dumps";
+    const std::filesystem::path home = temporaryFile("home");
     std::filesystem::create_directories(home / "Documents");
     const char* const usualHome = getenv("HOME");
     const std::string restored = usualHome ? usualHome : "";
@@ -76,6 +77,5 @@ TEST(utils_oc, DumpsStayInTheirFolder) {
     EXPECT_EQ(utils_oc::WriteFile(3, redFrame().get()), -1);
     utils_oc::CloseFile(4);
     EXPECT_EQ(std::filesystem::file_size(home / "Documents" / "out.yuv"), 300u);
-    std::filesystem::remove_all(home);
     setenv("HOME", restored.c_str(), 1);
 }
