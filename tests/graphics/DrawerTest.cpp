@@ -1,5 +1,7 @@
 #include "kestrom/graphics/FullFramePainter.h"
 #include "kestrom/graphics/PosUvVertex.h"
+#include "kestrom/graphics/RawGL.h"
+#include "kestrom/graphics/SkiaOpenGLTexture.h"
 #include "kestrom/graphics/StandardPainter.h"
 #include "tests/graphics/OffScreen.h"
 
@@ -166,4 +168,29 @@ TEST_F(DrawerTest, UnsmoothedDrawsLeaveTheTextureSmooth) {
     const auto half = gpu()->createRenderTarget({4, 4});
     painter->draw(graphic.getStandardVertexBuffer(), stripes.get(), half.get(), nullptr, 0);
     EXPECT_NEAR(redOf(half.get()), 100, 1);
+}
+
+TEST_F(DrawerTest, TakesOverWhatAnotherRendererDrew) {
+    GLTexture foreign;
+    ASSERT_TRUE(foreign.init(GL_RGBA, 2, 2));
+    const uint8_t corner[16] = {255, 0, 0, 255};  // red at the bottom left, else nothing
+    ASSERT_TRUE(foreign.update(corner, GL_RGBA, 2, 2));
+
+    std::shared_ptr<KGLRenderTarget> target;
+    const auto red = [&](float x, float y) { return gpu()->captureColor(target.get(), x, y).r; };
+    for (const bool mirror : {false, true}) {
+        for (const bool flip : {false, true}) {
+            SkiaOpenGLTexture texture(foreign.getName(), mirror, flip);
+            const auto drawn = texture.renderToKGL(&graphic, target, 8, 4);
+            if (target) EXPECT_EQ(drawn, target);
+            target = drawn;
+            EXPECT_EQ(red(mirror, flip), 1);
+            EXPECT_EQ(red(!mirror, flip), 0);
+            EXPECT_EQ(red(mirror, !flip), 0);
+        }
+    }
+    EXPECT_EQ(target->size, (KGL::Extent2D{8, 4}));
+    target =
+        SkiaOpenGLTexture(foreign.getName(), false, false).renderToKGL(&graphic, nullptr, 0, 0);
+    EXPECT_EQ(target->size, (KGL::Extent2D{1920, 1080}));
 }
