@@ -114,6 +114,7 @@ TEST(SpeedCurve, AFilterConvertsAndAChangedPitchFollowsTheSpeed) {
             while (filter.recv(made.get()) >= 0) {
                 const auto* data = reinterpret_cast<const short*>(made->data[0]);
                 out.insert(out.end(), data, data + made->nb_samples);
+                av_frame_unref(made.get());
             }
         };
         while (const AVFramePtr frame = source.next()) {
