@@ -67,19 +67,20 @@ TEST_F(Cut, SaysInOneLineWhatIsWrongAndLeavesNothingBehind) {
     };
     run("");
     const std::set<std::string> before = listing();
-    for (const auto& [arguments, message] : {std::pair{"nowhere.mp4 -o film.mp4", "can't read nowhere.mp4"},
-                                             {"torn.mp4 -o film.mp4", "torn.mp4"},
-                                             {"out.txt -o film.mp4", "out.txt"},
-                                             {"red.mp4@2-1 -o film.mp4", "bad range '2-1'"},
-                                             {"red.mp4@1-99 -o film.mp4", "ends after"},
-                                             {"red.mp4@nan-1 -o film.mp4", "bad range"},
-                                             {"red.mp4 -o film.doc", "film.doc"},
-                                             {"red.mp4 -o missing/film.mp4", "missing/film.mp4"},
-                                             {"red.mp4 -o film.mp4 --size 12", "--size"},
-                                             {"red.mp4 -o film.mp4 --speed 0", "--speed"},
-                                             {"red.mp4 -o film.mp4 --loud", "--loud"},
-                                             {"red.mp4 -o", "-o"},
-                                             {"--play red.mp4", "display"}}) {
+    for (const auto& [arguments, message] :
+         {std::pair{"nowhere.mp4 -o film.mp4", "can't read nowhere.mp4"},
+          {"torn.mp4 -o film.mp4", "torn.mp4"},
+          {"out.txt -o film.mp4", "out.txt"},
+          {"red.mp4@2-1 -o film.mp4", "bad range '2-1'"},
+          {"red.mp4@1-99 -o film.mp4", "ends after"},
+          {"red.mp4@nan-1 -o film.mp4", "bad range"},
+          {"red.mp4 -o film.doc", "film.doc"},
+          {"red.mp4 -o missing/film.mp4", "missing/film.mp4"},
+          {"red.mp4 -o film.mp4 --size 12", "--size"},
+          {"red.mp4 -o film.mp4 --speed 0", "--speed"},
+          {"red.mp4 -o film.mp4 --loud", "--loud"},
+          {"red.mp4 -o", "-o"},
+          {"--play red.mp4", "display"}}) {
         EXPECT_EQ(run(arguments), 1) << arguments;
         EXPECT_NE(errors.find(message), std::string::npos) << errors;
         EXPECT_EQ(std::count(errors.begin(), errors.end(), '\n'), 1) << errors;
