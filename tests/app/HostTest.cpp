@@ -3,13 +3,13 @@
 #include "tests/app/Host.h"
 
 #include <cmath>
-#include <filesystem>
 #include <numbers>
 
 #include "kestrom/app/KestromEnvironment.h"
 #include "tests/support/Fixtures.h"
 #include "tests/support/MediaFile.h"
 #include "tests/support/NumberedVideo.h"
+#include "tests/support/TemporaryFile.h"
 
 namespace {
 
@@ -115,10 +115,9 @@ protected:
 
     std::shared_ptr<ExportSettings> settings(const std::string& name) {
         auto made = ExportSettings::create();
-        made->path = std::filesystem::temp_directory_path() / ("kestrom_host_" + name);
+        made->path = temporaryFile(name);
         made->vsetting->width = 320;
         made->vsetting->height = 180;
-        std::filesystem::remove(made->path);
         return made;
     }
     // Compares the whole film, frame by frame, with the clips' colours in that order.

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <sys/wait.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <filesystem>
@@ -39,7 +40,7 @@ protected:
         return WEXITSTATUS(status);
     }
 
-    const fs::path folder = fs::temp_directory_path() / "kestrom_cut";
+    const fs::path folder = fs::temp_directory_path() / ("kestrom_cut" + std::to_string(getpid()));
     std::string errors;
 };
 
