@@ -182,7 +182,9 @@ TEST_F(DrawerTest, TakesOverWhatAnotherRendererDrew) {
         for (const bool flip : {false, true}) {
             SkiaOpenGLTexture texture(foreign.getName(), mirror, flip);
             const auto drawn = texture.renderToKGL(&graphic, target, 8, 4);
-            if (target) EXPECT_EQ(drawn, target);
+            if (target) {
+                EXPECT_EQ(drawn, target);
+            }
             target = drawn;
             EXPECT_EQ(red(mirror, flip), 1);
             EXPECT_EQ(red(!mirror, flip), 0);
