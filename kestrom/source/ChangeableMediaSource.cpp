@@ -54,7 +54,7 @@ bool ChangeableMediaSource::setSrcPath(const std::string& path, SourceType type)
     attributes_.raw = {};
     if (source_) {
         source_->setSourceSettingAttribute(attributes_.settings, true);
-        source_->setDecMode(attributes_.softDecode, attributes_.decoderThreads);
+        source_->setDecMode(attributes_.softDecode, 0);
         source_->setVolume(attributes_.volume);
         source_->setFadeDur(attributes_.fade);
         attributes_.raw = source_->getRawAttribute();

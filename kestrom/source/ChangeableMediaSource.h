@@ -79,7 +79,6 @@ private:
         float volume = 1.0F;
         AudioFadeAttribute fade;
         bool softDecode = false;
-        int decoderThreads = 0;
     };
 
     KGL::UniqueIdHelper<ChangeableMediaSource> id_;

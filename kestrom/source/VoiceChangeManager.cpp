@@ -3,7 +3,6 @@
 #include <atomic>
 
 #include "kestrom/media/FFmpegVoiceChanger.h"
-#include "kestrom/media/SndVoiceChanger.h"
 
 namespace duzevuzuve {
 
@@ -18,18 +17,20 @@ VoiceChangeManager::VoiceChangeManager() : useFFmpeg_(g_useFFSound) {}
 void VoiceChangeManager::updateFormat(const AVSampleAttributes& format) {
     if (format.equal(format_)) return;
     format_ = format;
-    if (filter_) createFilter();
+    changer_.reset();
+    if (filter_) updateFilter();
 }
 
 void VoiceChangeManager::updateParameter(const VoiceChangerParameter& tone, bool changePitch) {
     if (filter_ && tone == tone_ && changePitch == changePitch_) return;
     tone_ = tone;
     changePitch_ = changePitch;
-    createFilter();
+    updateFilter();
 }
 
 void VoiceChangeManager::reset() {
     filter_.reset();
+    changer_.reset();
 }
 
 // Beyond these speeds nobody would recognise the voice anyway.
@@ -38,15 +39,17 @@ bool VoiceChangeManager::needChangePitch() const {
     return changePitch_ || speed > 5 || speed < 0.25;
 }
 
-void VoiceChangeManager::createFilter() {
+void VoiceChangeManager::updateFilter() {
     if (useFFmpeg_ || needChangePitch()) {
+        changer_.reset();
         filter_ = createFFmpegVoiceChanger(tone_, needChangePitch(), format_, format_);
         return;
     }
-    const auto changer = std::make_shared<SndVoiceChanger>();
-    changer->setAudioParameter(format_, format_);
-    changer->setPitchTempoRate(tone_.pitch(), tone_.tempo(), tone_.rate());
-    filter_ = changer;
+    if (!changer_) {
+        filter_ = changer_ = std::make_shared<SndVoiceChanger>();
+        changer_->setAudioParameter(format_, format_);
+    }
+    changer_->setPitchTempoRate(tone_.pitch(), tone_.tempo(), tone_.rate());
 }
 
 }  // namespace duzevuzuve

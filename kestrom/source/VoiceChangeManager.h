@@ -4,6 +4,7 @@
 
 #include "kestrom/core/AVSampleAttributes.h"
 #include "kestrom/media/AVStreamFilter.h"
+#include "kestrom/media/SndVoiceChanger.h"
 #include "kestrom/media/VoiceParameters.h"
 
 namespace duzevuzuve {
@@ -25,13 +26,16 @@ public:
 
 private:
     bool needChangePitch() const;
-    void createFilter();
+    void updateFilter();
 
     const bool useFFmpeg_;
     VoiceChangerParameter tone_;
     bool changePitch_ = false;
     AVSampleAttributes format_{AV_SAMPLE_FMT_FLTP, 44100, 2};
     std::shared_ptr<AVStreamFilter> filter_;
+    // The filter where it can take a new tone while it runs: a new one in its place would lose the
+    // sound that is inside.
+    std::shared_ptr<SndVoiceChanger> changer_;
 };
 
 }  // namespace duzevuzuve

@@ -139,6 +139,22 @@ TEST(Playback, SoundFollowsTheSpeed) {
     }
 }
 
+// A slider that moves while the clip plays.
+TEST(Playback, SoundStaysInPlaceWhileItsPitchChanges) {
+    ClipPlayer clip(fixture("bars.mp4"));
+    clip.seek(0);
+    std::vector<float> sound;
+    for (int i = 0; i < 40; ++i) {
+        clip.source.setTone({1.1 + 0.01 * i, 1, 1});
+        const std::vector<float> more = clip.listen(4 * ClipPlayer::kChunk);
+        sound.insert(sound.end(), more.begin(), more.end());
+    }
+    for (int second = 1; second <= 3; ++second) {
+        EXPECT_NEAR(findBeep(sound, (second - 0.5) * ClipPlayer::kRate), second * ClipPlayer::kRate,
+                    0.05 * ClipPlayer::kRate);
+    }
+}
+
 // Along a curve picture and sound stay with the model, at any seek.
 TEST(Playback, PictureAndSoundFollowACurve) {
     const std::string curve = "ver=1;unit=ms;0=500;6000=3000;12000=1000;18000=2000";
