@@ -14,6 +14,16 @@ StickerSourceMaker& stickerSourceMaker() {
     return maker;
 }
 
+double speedOf(const VoiceChangerParameter& tone) {
+    return tone.tempo() * tone.rate();
+}
+
+// The same moment of the media at every time of the clip.
+bool playsAlike(const SourceSettingAttribute& a, const SourceSettingAttribute& b) {
+    return a.trimRange == b.trimRange && speedOf(a.tone) == speedOf(b.tone) &&
+           a.variableSpeed == b.variableSpeed && a.loop == b.loop;
+}
+
 DemuxMode demuxModeOf(SourceType type) {
     return type == kSourceAudio ? kDemuxAudio : type == kSourceVideo ? kDemuxVideo : kDemuxBoth;
 }
@@ -58,45 +68,62 @@ void Source::active(bool active) {
     if (videoRender_) videoRender_->activeStream(active, false);
 }
 
-void Source::setSourceSettingAttribute(const SourceSettingAttribute& settings, bool withTrim) {
+// Where a change moves the media under the play point, both streams have to follow.
+template <class Change>
+void Source::changeSettings(Change&& change) {
     if (!settings_) return;
-    settings_->setLoop(settings.loop);
-    settings_->setTone(settings.tone);
-    settings_->setChangePitch(settings.changePitch);
-    settings_->setVariableSpeed(settings.variableSpeed);
-    if (withTrim) setTrimPoint(settings.trimRange.getStartUs(), settings.trimRange.getEndUs());
+    const SourceSettingAttribute before = settings_->getSettingAttr();
+    change(*settings_);
+    if (playsAlike(before, settings_->getSettingAttr())) return;
+    if (audioRender_) audioRender_->restart();
+    if (videoRender_) videoRender_->restart();
+}
+
+void Source::setSourceSettingAttribute(const SourceSettingAttribute& settings, bool withTrim) {
+    changeSettings([&](SourceSettingApplyer& applyer) {
+        applyer.setLoop(settings.loop);
+        applyer.setTone(settings.tone);
+        applyer.setChangePitch(settings.changePitch);
+        applyer.setVariableSpeed(settings.variableSpeed);
+        const AVTimeRange& trim = settings.trimRange;
+        if (withTrim)
+            applyer.setTrimPoint(trim.getStartUs(), trim.getEndUs(),
+                                 SourceSettingApplyer::kTrimBoth);
+    });
 }
 
 void Source::setTrimPoint(int64_t in, int64_t out) {
-    if (settings_) settings_->setTrimPoint(in, out, SourceSettingApplyer::kTrimBoth);
+    changeSettings([=](SourceSettingApplyer& applyer) {
+        applyer.setTrimPoint(in, out, SourceSettingApplyer::kTrimBoth);
+    });
 }
 
 void Source::setTrimInPoint(int64_t in) {
-    if (settings_) settings_->setTrimInPoint(in);
+    changeSettings([=](SourceSettingApplyer& applyer) { applyer.setTrimInPoint(in); });
 }
 
 void Source::setTrimOutPoint(int64_t out) {
-    if (settings_) settings_->setTrimOutPoint(out);
+    changeSettings([=](SourceSettingApplyer& applyer) { applyer.setTrimOutPoint(out); });
 }
 
 void Source::setLoop(bool loop) {
-    if (settings_) settings_->setLoop(loop);
+    changeSettings([=](SourceSettingApplyer& applyer) { applyer.setLoop(loop); });
 }
 
 void Source::setSpeed(double speed) {
-    if (settings_) settings_->setSpeed(speed);
+    changeSettings([=](SourceSettingApplyer& applyer) { applyer.setSpeed(speed); });
 }
 
 void Source::setTone(const VoiceChangerParameter& tone) {
-    if (settings_) settings_->setTone(tone);
+    changeSettings([&](SourceSettingApplyer& applyer) { applyer.setTone(tone); });
 }
 
 void Source::setChangePitch(bool change) {
-    if (settings_) settings_->setChangePitch(change);
+    changeSettings([=](SourceSettingApplyer& applyer) { applyer.setChangePitch(change); });
 }
 
 void Source::setVariableSpeed(const std::string& curve) {
-    if (settings_) settings_->setVariableSpeed(curve);
+    changeSettings([&](SourceSettingApplyer& applyer) { applyer.setVariableSpeed(curve); });
 }
 
 SourceSettingAttribute Source::getSettingAttr() const {
@@ -104,8 +131,7 @@ SourceSettingAttribute Source::getSettingAttr() const {
 }
 
 double Source::getSpeed() const {
-    const VoiceChangerParameter tone = getSettingAttr().tone;
-    return tone.tempo() * tone.rate();
+    return speedOf(getSettingAttr().tone);
 }
 
 AVTimeRange Source::getTrimRange() const {

@@ -77,6 +77,9 @@ protected:
     SourceSettingApplyer* settings_ = nullptr;  // a part of the subclass; null for still images
 
 private:
+    template <class Change>
+    void changeSettings(Change&& change);
+
     KGL::UniqueIdHelper<Source> id_;
 };
 

@@ -8,7 +8,7 @@ void SourceStreamAutoController::setRange(const AVLossyTimeRange& range) {
     if (range.getRange() == range_.getRange() && range.getMaxEndUs() == range_.getMaxEndUs()) {
         return;
     }
-    parentPeriod_.resetPeriod();
+    beginNewPeriod();
     range_ = range;
 }
 

@@ -26,6 +26,8 @@ public:
     const AVLossyTimeRange& getRange() const { return range_; }
     // A changed range begins a new source period at the next play point.
     void setRange(const AVLossyTimeRange& range);
+    // The same for media that moved within the range.
+    void beginNewPeriod() { parentPeriod_.resetPeriod(); }
 
     bool isActive() const { return active_; }
     void active(bool active, bool onRenderThread);

@@ -17,6 +17,11 @@ void SourceStreamCommonRender::seek(const PlayPeriod& period, bool deferred) {
                             PlayPeriod2PlayPoint(period), 0, nullptr);
 }
 
+void SourceStreamCommonRender::restart() {
+    std::lock_guard lock(lock_);
+    controller_.beginNewPeriod();
+}
+
 void SourceStreamCommonRender::activeStream(bool active, bool onRenderThread) {
     std::lock_guard lock(lock_);
     controller_.active(active, onRenderThread);

@@ -18,6 +18,8 @@ public:
     // Notes a new play period. Unless deferred, the stream seeks and starts at once if the clip is
     // near; otherwise at the next render call.
     void seek(const PlayPeriod& period, bool deferred);
+    // Seeks anew at the next play point.
+    void restart();
     void activeStream(bool active, bool onRenderThread);
     // To be called for every play point, whether or not the clip is drawn: this is what starts,
     // seeks and stops the decoding.

@@ -53,6 +53,9 @@ public:
         return numbered_video::readNumber(*target->image()->getBitmapImage()->getAVFrame());
     }
 
+    // Where the next sample lies.
+    int64_t soundTime() const { return soundTime_; }
+
     // So many more samples since the last seek; fewer at the end.
     std::vector<float> listen(int samples) {
         std::vector<float> out;

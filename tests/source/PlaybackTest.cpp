@@ -139,6 +139,30 @@ TEST(Playback, SoundFollowsTheSpeed) {
     }
 }
 
+// Nobody has to seek after a change: picture and sound go to where the media is now.
+TEST(Playback, SettingsMoveTheMediaUnderThePlayPoint) {
+    struct Change {
+        double speed;
+        int64_t trimIn;
+    };
+    ClipPlayer clip(fixture("bars.mp4"));
+    int64_t time = 3200000;
+    clip.seek(time);
+    for (const auto& [speed, trimIn] : {Change{1, 0}, {2, 0}, {1, 0}, {1, 9000000}, {1, 2000000}}) {
+        clip.source.setSpeed(speed);
+        clip.source.setTrimInPoint(trimIn);
+        time = clip.soundTime();
+        const auto raw = trimIn + static_cast<int64_t>(static_cast<double>(time) * speed);
+        const auto shown =
+            trimIn + static_cast<int64_t>(static_cast<double>(time + 5555) * speed);
+        EXPECT_EQ(clip.numberAt(time), shown / kFrameUs) << time;
+        const double toBeep = static_cast<double>(1000000 - raw % 1000000) / 1e6 / speed;
+        EXPECT_NEAR(findBeep(clip.listen(1.1 * ClipPlayer::kRate)), toBeep * ClipPlayer::kRate,
+                    0.05 * ClipPlayer::kRate)
+            << time;
+    }
+}
+
 // A slider that moves while the clip plays.
 TEST(Playback, SoundStaysInPlaceWhileItsPitchChanges) {
     ClipPlayer clip(fixture("bars.mp4"));
