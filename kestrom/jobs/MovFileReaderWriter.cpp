@@ -2,25 +2,18 @@
 
 #include <algorithm>
 #include <bit>
-#include <cctype>
 #include <limits>
 
 extern "C" {
 #include <libavutil/log.h>
 }
 
+#include "kestrom/core/PathUtils.h"
+
 namespace {
 
 constexpr int64_t kMaxShortMdat = 0xFFFFFFF7;
 constexpr int64_t kMaxShortUs = 2147483646999;  // the longest time in 32 bits of milliseconds
-
-std::string suffixOf(const std::string& path) {
-    const size_t dot = path.rfind('.');
-    std::string suffix = dot == std::string::npos ? "" : path.substr(dot);
-    std::transform(suffix.begin(), suffix.end(), suffix.begin(),
-                   [](unsigned char c) { return char(std::tolower(c)); });
-    return suffix;
-}
 
 int64_t toUs(const MovStreamStatus& stream, int64_t time) {
     return stream.timescale > 0 ? time * 1000000 / stream.timescale : 0;
@@ -32,8 +25,8 @@ int64_t durationMs(const MovStreamStatus& stream) { return toUs(stream, stream.e
 
 MovFileReaderWriter::MovFileReaderWriter(const std::string& path, const std::string& mode)
     : MovSerializer(path, mode),
-      kind_(suffixOf(path) == ".mov"   ? Kind::kQuickTime
-            : suffixOf(path) == ".m4a" ? Kind::kM4a
+      kind_(findSuffix(path) == ".mov"   ? Kind::kQuickTime
+            : findSuffix(path) == ".m4a" ? Kind::kM4a
                                        : Kind::kMp4) {}
 
 void MovFileReaderWriter::writeFileHeader() {
@@ -345,7 +338,7 @@ void MovFileReaderWriter::stsd_write_audio(const AudioStreamParameter& audio) {
     wb16(unsigned(version));
     wb16(0);
     wb32(0);
-    wb16(version == 2 ? 3 : 2);  // players take the channels from the codec's own data
+    wb16(version == 0 ? 2 : version == 1 ? unsigned(audio.channels) : 3);
     wb16(16);
     wb16(version == 0 ? 0 : 0xFFFE);
     wb16(0);

@@ -45,7 +45,9 @@ struct MovStreamStatus {
         : audio(audio), enabled(enabled), timescale(timescale) {}
 
     void addSample(const MovSample& sample, bool keyFrame);
-    bool chunkIsFull() const { return chunkDuration >= (audio ? timescale / 2 : timescale); }
+    bool chunkIsFull() const {
+        return !samples.empty() && chunkDuration >= (audio ? timescale / 2 : timescale);
+    }
     void finishChunk();
     // Widens the times by those of an earlier part.
     void mergeTimes(int64_t start, int64_t end);

@@ -202,6 +202,18 @@ TEST_F(RecordingTest, RepairNeverChangesAHealthyOrForeignFile) {
     EXPECT_TRUE(contents(path("cut.mp4")) == cut);
 }
 
+TEST_F(RecordingTest, PicturesWithoutSoundComeInChunksOfASecond) {
+    auto writer = MediaWriter::createMovWriter({path("a.mp4"), path("meta"), false, true});
+    writer->setVideoCodecPara(realPackets().video);
+    for (const AVPacketData& packet : realPackets().packets) writer->writePacket(packet);
+    writer->close();
+    EXPECT_EQ(complaints("a.mp4"), "");
+    const std::string meta = contents(path("meta"));
+    int chunks = 0;
+    for (size_t at = 0; (at = meta.find("vchk", at)) != std::string::npos; ++at) ++chunks;
+    EXPECT_NEAR(chunks, 20, 1);
+}
+
 TEST_F(RecordingTest, ThreeHoursTakeLittleMemoryAndCloseAtOnce) {
     auto writer = createWriter("long.mp4");
     const size_t before = mallinfo2().uordblks;
