@@ -5,6 +5,8 @@
 #include <memory>
 #include <string>
 
+#include "platform/Export.h"
+
 struct AVFormatContext;
 struct AVPacket;
 struct AVStream;
@@ -17,8 +19,8 @@ class AssetReader {
 public:
     // Says which file stands behind an address in the library. A protected item gives its sound
     // only decoded.
-    static void addLibraryItem(const std::string& address, const std::string& file,
-                               bool isProtected = false);
+    PLATFORM_API static void addLibraryItem(const std::string& address, const std::string& file,
+                                            bool isProtected = false);
 
     explicit AssetReader(const std::string& address);
     ~AssetReader();

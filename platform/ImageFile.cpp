@@ -26,9 +26,10 @@ bool isSane(int64_t width, int64_t height) {
 }
 
 std::vector<uint8_t> readFile(const std::string& path) {
-    std::ifstream file(path, std::ios::binary | std::ios::ate);
-    std::vector<uint8_t> content(file ? size_t(std::max<std::streamoff>(file.tellg(), 0)) : 0);
-    file.seekg(0);
+    std::error_code error;  // also where the path is a folder, whose stream would claim any length
+    const uintmax_t size = std::filesystem::file_size(path, error);
+    std::vector<uint8_t> content(error ? 0 : size_t(size));
+    std::ifstream file(path, std::ios::binary);
     file.read(reinterpret_cast<char*>(content.data()), std::streamsize(content.size()));
     return content;
 }

@@ -167,6 +167,7 @@ TEST_F(ImageFileTest, ReadsHeicWithoutTurningIt) {
 
 TEST_F(ImageFileTest, BrokenFilesGiveNothing) {
     EXPECT_FALSE(readImage(path("missing.jpg")));
+    EXPECT_FALSE(readImageInfo(path("")));  // a folder
     writeAll(path("text.png"), "no picture at all");
     EXPECT_FALSE(readImageInfo(path("text.png")));
     ASSERT_TRUE(writePng(path("a.png"), makePicture(60, 40, false)));
