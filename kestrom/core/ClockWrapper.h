@@ -32,7 +32,6 @@ public:
 
 private:
     void advanceLocked();
-    int64_t ptsConsiderLastPeriodLocked() const;
 
     mutable std::mutex mutex_;
     PlayPeriod lastPeriod_;

@@ -3,6 +3,8 @@
 #include <atomic>
 #include <utility>
 
+#include "kestrom/core/FFmpeg.h"
+
 namespace duzevuzuve {
 namespace {
 

@@ -4,9 +4,9 @@
 #include <memory>
 #include <string>
 
-extern "C" {
-#include <libavutil/dict.h>
-}
+#include "kestrom/core/Export.h"
+
+struct AVDictionary;
 
 namespace duzevuzuve {
 
@@ -28,7 +28,7 @@ public:
 
 // The process-wide reporter of decoder and graphics events. Install it before any engine thread
 // runs; without one these events are dropped.
-void setGlobalEventReporter(std::unique_ptr<EventReporter> reporter);
+KESTROM_API void setGlobalEventReporter(std::unique_ptr<EventReporter> reporter);
 void reportGlobalEvent(const std::string& key, const std::string& value);
 void reportGlobalEventForKGL(const char* key, const char* value, bool withRunnerCount);
 

@@ -9,6 +9,7 @@
 #include "kestrom/core/EngineSettings.h"
 #include "kestrom/core/EventReporter.h"
 #include "kestrom/core/ExportDefaults.h"
+#include "kestrom/core/FFmpeg.h"
 #include "kestrom/core/LanguageCode.h"
 #include "kestrom/core/SizeUtils.h"
 #include "kestrom/core/UniqueIdHelper.h"
