@@ -84,7 +84,7 @@ void AVPacketReader::setLoop(bool loop) {
 
 void AVPacketReader::setSpeed(double speed) {
     VoiceChangerParameter tone = getSettingAttr().tone;
-    tone.setSpeed(std::clamp(speed, 0.01, 100.0));
+    tone.setSpeed(speed);
     setTone(tone);
 }
 

@@ -36,7 +36,7 @@ public:
     SourceRawAttribute getSourceRawAttribute() const;
 
     void setLoop(bool loop) override;
-    void setSpeed(double speed) override;  // 0.01 to 100
+    void setSpeed(double speed) override;
     void setTone(const VoiceChangerParameter& tone) override;
     void setVariableSpeed(const std::string& curve) override;
     void setChangePitch(bool change) override;

@@ -4,6 +4,7 @@
 
 extern "C" {
 #include <libavfilter/speed_functions.h>
+#include <libavutil/mem.h>
 }
 
 #include <algorithm>
@@ -202,6 +203,13 @@ void varSpeedCalc_setPoints(void* handle, const int64_t* rawUs, const float* spe
 
 void varSpeedCalc_setPointsStr(void* handle, const char* text) {
     if (handle) curve(handle)->setAdjustPoints(std::string(text ? text : ""));
+}
+
+char* varSpeedCalc_getPointsStr(const int64_t* rawUs, const float* speeds, int count) {
+    if (!rawUs || !speeds || count < 2) return nullptr;
+    return av_strdup(VariantSpeedCalculator::vectorToPointsStr({rawUs, rawUs + count},
+                                                               {speeds, speeds + count})
+                         .c_str());
 }
 
 int64_t varSpeedCalc_getRealPtsUs(void* handle, int64_t raw) {

@@ -50,6 +50,8 @@ KESTROM_API void varSpeedCalc_release(void* handle);
 KESTROM_API void varSpeedCalc_setPoints(void* handle, const int64_t* rawUs, const float* speeds,
                                         int count);
 KESTROM_API void varSpeedCalc_setPointsStr(void* handle, const char* curve);
+// The text of a curve, to be freed with av_free(); null when the points make none.
+KESTROM_API char* varSpeedCalc_getPointsStr(const int64_t* rawUs, const float* speeds, int count);
 KESTROM_API int64_t varSpeedCalc_getRealPtsUs(void* handle, int64_t raw);
 KESTROM_API int64_t varSpeedCalc_getRawPtsUs(void* handle, int64_t real);
 KESTROM_API int varSpeedCalc_getPointNum(void* handle);

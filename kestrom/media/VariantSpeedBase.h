@@ -14,12 +14,10 @@ namespace duzevuzuve {
 // interleaved; counts are sample frames.
 class VariantSpeedBase : public VariantSpeedCalculator {
 public:
-    explicit VariantSpeedBase(const std::string& curve)
-        : VariantSpeedCalculator(curve), curveText_(curve) {
+    explicit VariantSpeedBase(const std::string& curve) : VariantSpeedCalculator(curve) {
         buildSpeedMap();
     }
 
-    const std::string& getCurveText() const { return curveText_; }
     void setAudioParameters(int sampleRate, int channels);
     // A new run of input begins at this time of the media.
     void seekToRawPtsUs(int64_t raw);
@@ -53,7 +51,6 @@ private:
     void enter(int index);
     int64_t samplesIn(int64_t us) const { return us * sampleRate_ / 1000000; }
 
-    const std::string curveText_;
     std::vector<SampleSpeed> speedMap_;  // one entry for each range of the curve
     int current_ = -1;                   // the entry that the subclass works in
 

@@ -54,6 +54,7 @@ bool VoiceChangerParameter::setParameter(double pitch, double tempo, double rate
 }
 
 bool VoiceChangerParameter::setSpeed(double speed) {
+    speed = std::clamp(speed, 0.01, 100.0);
     return setParameter(1 / speed, 1, speed);
 }
 

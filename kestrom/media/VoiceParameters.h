@@ -38,7 +38,7 @@ public:
 
     // Both return whether anything changed.
     bool setParameter(double pitch, double tempo, double rate);
-    bool setSpeed(double speed);  // keeps the pitch
+    bool setSpeed(double speed);  // 0.01 to 100; keeps the pitch
 
     double pitch() const { return pitch_; }
     double tempo() const { return tempo_; }

@@ -11,6 +11,7 @@
 #include "kestrom/media/SndVariantSpeed.h"
 #include "kestrom/media/SndVoiceChanger.h"
 #include "kestrom/media/VariantSpeedCalculator.h"
+#include "kestrom/media/VoiceChangerHandler.h"
 #include "tests/support/Fixtures.h"
 #include "tests/support/LavfiSource.h"
 #include "tests/support/MediaFile.h"
@@ -144,6 +145,26 @@ TEST(VoiceChanger, RaisesThePitchAndKeepsTheLength) {
                                           int(out.size() * 2)) / 2);
     EXPECT_NEAR(double(out.size()), 2 * kRate, kRate / 20);
     EXPECT_NEAR(frequency(out), 600, 8);
+}
+
+TEST(VoiceChanger, ChangesRawSoundPieceByPieceEitherWay) {
+    constexpr int kPiece = 1000;
+    for (const bool soundTouch : {true, false}) {
+        VoiceChangerHandler changer(soundTouch);
+        changer.setTone(1.5, 1, 1);
+        changer.setAudioParameters({AV_SAMPLE_FMT_S16, kRate, 1}, {AV_SAMPLE_FMT_S16, 48000, 1});
+        std::vector<short> wave = sine(400, 3 * kRate);
+        std::vector<short> out(4 * 48000);
+        int filled = 0;
+        for (int at = 0; at + kPiece <= int(wave.size()); at += kPiece) {
+            changer.put(reinterpret_cast<uint8_t*>(&wave[at]), kPiece * 2);
+            filled += changer.receive(reinterpret_cast<uint8_t*>(&out[filled]),
+                                      int(out.size() - filled) * 2) / 2;
+        }
+        out.resize(filled);
+        EXPECT_NEAR(filled, 3 * 48000, 48000 / 4) << soundTouch;  // the rest is still inside
+        EXPECT_NEAR(frequency(out) * 48000 / kRate, 600, 10) << soundTouch;
+    }
 }
 
 TEST(SpeedInterface, TranslatesInPlaceWithinTheBuffer) {
