@@ -74,6 +74,8 @@ void IOSOpenALDevice::write(const uint8_t* data, int size) {
         av_usleep(unsigned(durationUs(size)));
         return;
     }
+    // After a pause: only a playing source gives buffers back.
+    if (get(source_, AL_SOURCE_STATE) == AL_PAUSED) alSourcePlay(source_);
     const ALuint buffer = takeBuffer();
     alBufferData(buffer, format_.channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16, data, size,
                  format_.sampleRate);

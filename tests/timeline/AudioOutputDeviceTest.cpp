@@ -35,4 +35,6 @@ TEST(AudioOutputDevice, WritingKeepsThePaceOfTheSound) {
     ASSERT_TRUE(openAL.open());
     EXPECT_GT(secondsToWrite(openAL), 0.4);
     EXPECT_GT(openAL.getLatencyUs(), 150000);
+    openAL.pause();
+    EXPECT_LT(secondsToWrite(openAL), 1.5);  // goes on with full buffers
 }
