@@ -40,8 +40,7 @@ std::shared_ptr<LayerPicture> Layer::nextPicture(int width, int height) {
         std::lock_guard lock(mutex_);
         picture = std::exchange(spare_, nullptr);
     }
-    // A reader may still hold the earlier picture: then it keeps it.
-    if (!picture || picture.use_count() > 1) picture = std::make_shared<LayerPicture>();
+    if (!picture) picture = std::make_shared<LayerPicture>();
     picture->width = width;
     picture->height = height;
     picture->rgba.resize(size_t(width) * height * 4);
@@ -50,12 +49,15 @@ std::shared_ptr<LayerPicture> Layer::nextPicture(int width, int height) {
 
 void Layer::present(std::shared_ptr<LayerPicture> picture) {
     std::lock_guard lock(mutex_);
-    spare_ = std::exchange(presented_, std::move(picture));
+    std::swap(presented_, picture);
+    // What a reader took is the reader's: nobody tells when it has done with it.
+    spare_ = std::exchange(taken_, false) ? nullptr : std::move(picture);
     ++presentedCount_;
 }
 
 std::shared_ptr<const LayerPicture> Layer::presentedPicture() const {
     std::lock_guard lock(mutex_);
+    taken_ = true;
     return presented_;
 }
 

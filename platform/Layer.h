@@ -48,6 +48,7 @@ private:
     Size size_;
     double scale_ = 1;
     std::shared_ptr<LayerPicture> presented_;
+    mutable bool taken_ = false;  // by a reader
     std::shared_ptr<LayerPicture> spare_;
     uint64_t presentedCount_ = 0;
 };
