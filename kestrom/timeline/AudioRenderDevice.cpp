@@ -36,6 +36,7 @@ void AudioRenderDevice::threadLoopInternal() {
     onOperatePhyDevice(AudioDeviceOperator::kClose);
     mixer_.reset();
     clock_->setStatus(kAudioStopped);
+    logCounts();
 }
 
 void AudioRenderDevice::runLoop(AudioRenderDriver& driver) {
@@ -102,6 +103,10 @@ void AudioRenderDevice::onSeek(const PlayPeriod& period) {
     mixer_->reset(period);
     clock_->setOutPoint(PlayPeriod2PlayPoint(period));
     onOperatePhyDevice(AudioDeviceOperator::kFlush);
+    logCounts();
+}
+
+void AudioRenderDevice::logCounts() {
     av_log(nullptr, AV_LOG_INFO,
            "AudioRenderDevice mixedSamples=%lld, againCount=%lld, videoSyncCount=%lld\n",
            (long long)mixedSamples_, (long long)againCount_, (long long)outOfStepCount_);

@@ -53,6 +53,7 @@ private:
     void runLoop(AudioRenderDriver& driver);
     void mixBlock(AudioRenderDriver& driver);
     void handleMessages();
+    void logCounts();
 
     const std::weak_ptr<AudioRenderDriver> driver_;
     AVMessageQueue messages_;  // guarded by the thread's waitMutex_

@@ -139,3 +139,27 @@ TEST(AudioSourceMixer, KeepsAToneCleanThroughLoudnessNormalisation) {
         power += 2 * mix.sound[i] * mix.sound[i] / (kRate - 4 * kBlock);
     EXPECT_NEAR(mix.level(1050), std::sqrt(power), std::sqrt(power) / 100);
 }
+
+TEST(FFmpegAudioMixer, AddsEachInputAtItsOwnLevel) {
+    FFmpegAudioMixer mixer(kFormat.getAudioFormatString());
+    ASSERT_GE(mixer.configure({kFormat, kFormat}), 0);
+    const AVFramePtr loud = createSilence(kFormat, kBlock), quiet = createSilence(kFormat, kBlock);
+    std::fill_n(reinterpret_cast<float*>(loud->data[0]), kBlock * 2, 0.4F);
+    std::fill_n(reinterpret_cast<float*>(quiet->data[0]), kBlock * 2, 0.1F);
+    const AVFramePtr sum = newAVFrame();
+    for (const float volume : {1.0F, 0.5F}) {
+        mixer.setVolume(0, volume);
+        mixer.pushAudio(0, loud.get());
+        mixer.pushAudio(1, quiet.get());
+        ASSERT_TRUE(mixer.recv(sum.get()));
+        EXPECT_NEAR(reinterpret_cast<float*>(sum->data[0])[kBlock], 0.4F * volume + 0.1F, 0.001);
+        av_frame_unref(sum.get());
+    }
+    mixer.pushAudio(0, nullptr);
+    mixer.pushAudio(1, nullptr);
+    EXPECT_FALSE(mixer.recv(sum.get()));
+
+    FFmpegAudioMixer split("asplit");  // two outputs
+    EXPECT_LT(split.configure({kFormat, kFormat}), 0);
+    EXPECT_EQ(split.inputCount(), 0);
+}
