@@ -5,7 +5,7 @@
 // Cache of a video stream's packets.
 class VideoPacketQueue : public AVDataQueue<AVPacket> {
 public:
-    // Thins a cache that has grown too long: drops the first run of packets between two key frames
-    // that are both in the queue. All key frames stay.
+    // Thins a cache that has grown too long: drops the first run of other packets that a key frame
+    // in the queue follows. All key frames stay.
     void clearPFrames();
 };
