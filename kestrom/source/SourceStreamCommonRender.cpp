@@ -24,6 +24,8 @@ void SourceStreamCommonRender::restart() {
 
 void SourceStreamCommonRender::activeStream(bool active, bool onRenderThread) {
     std::lock_guard lock(lock_);
+    // What was decoded ahead is lost with the decoder.
+    if (!active && controller_.isActive()) controller_.beginNewPeriod();
     controller_.active(active, onRenderThread);
 }
 

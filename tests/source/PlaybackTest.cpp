@@ -163,6 +163,19 @@ TEST(Playback, SettingsMoveTheMediaUnderThePlayPoint) {
     }
 }
 
+// A clip that is taken out of its track and put back, for example.
+TEST(Playback, GoesOnWhereItWasSwitchedOff) {
+    ClipPlayer clip(fixture("bars.mp4"));
+    clip.seek(3000000);
+    EXPECT_EQ(clip.numberAt(3000000), 75);
+    clip.listen(ClipPlayer::kRate / 2);
+    clip.source.deactive();
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));  // the decoder ends
+    EXPECT_EQ(clip.numberAt(3500000), 87);
+    const double toBeep = static_cast<double>(4000000 - clip.soundTime()) / 1e6;
+    EXPECT_NEAR(findBeep(clip.listen(ClipPlayer::kRate)), toBeep * ClipPlayer::kRate, 100);
+}
+
 // A slider that moves while the clip plays.
 TEST(Playback, SoundStaysInPlaceWhileItsPitchChanges) {
     ClipPlayer clip(fixture("bars.mp4"));
