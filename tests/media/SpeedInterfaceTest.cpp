@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <fstream>
+#include <iterator>
 #include <numbers>
 #include <set>
 #include <string>
@@ -15,6 +17,7 @@
 #include "tests/support/Fixtures.h"
 #include "tests/support/LavfiSource.h"
 #include "tests/support/MediaFile.h"
+#include "tests/support/TemporaryFile.h"
 
 using namespace duzevuzuve;
 
@@ -243,6 +246,44 @@ TEST(FFmpegAdditions, ABlurredPictureScoresHigher) {
     const double sharp = score(""), soft = score("gblur=2,"), softest = score("gblur=5,");
     EXPECT_GT(soft, 1.5 * sharp);
     EXPECT_GT(softest, 1.3 * soft);
+}
+
+// Puts boxes into the picture track's description, behind the box "avcC", as phones write them.
+static std::string describeFurther(std::string movie, const std::string& boxes) {
+    const auto sizeAt = [&](size_t box) {
+        uint32_t size = 0;
+        for (int i = 0; i < 4; ++i) size = size << 8 | uint8_t(movie[box + i]);
+        return size;
+    };
+    size_t from = movie.rfind("moov") - 4;  // it lies behind the samples, so nothing else moves
+    for (const char* type : {"moov", "trak", "mdia", "minf", "stbl", "stsd", "avc1", "avcC"}) {
+        const size_t box = movie.find(type, from) - 4;
+        from = box + 4;
+        if (std::string(type) == "avcC") return movie.insert(box + sizeAt(box), boxes);
+        const uint32_t size = sizeAt(box) + uint32_t(boxes.size());
+        for (int i = 0; i < 4; ++i) movie[box + i] = char(size >> (24 - 8 * i));
+    }
+    return movie;
+}
+
+TEST(FFmpegAdditions, TheReaderKeepsWhatPhonesSayOfTheirPictures) {
+    const std::string vision(24, '\x01'), ambience("\0\1\2\3\4\5\6\7", 8);
+    std::ifstream in(fixture("numbers.mp4"), std::ios::binary);
+    const std::string path = temporaryFile("phone.mp4");
+    std::ofstream(path, std::ios::binary)
+        << describeFurther({std::istreambuf_iterator<char>(in), {}},
+                           std::string("\0\0\0\x20" "dvcC", 8) + vision +
+                               std::string("\0\0\0\x10" "amve", 8) + ambience);
+    MediaFile file(path);
+    const auto sideData = [&](int type) {
+        int size = 0;
+        const uint8_t* data = av_stream_get_side_data(file.stream(AVMEDIA_TYPE_VIDEO),
+                                                      AVPacketSideDataType(type), &size);
+        return std::string(data, data + size);
+    };
+    EXPECT_EQ(sideData(30), vision);
+    EXPECT_EQ(sideData(32), ambience);
+    EXPECT_EQ(file.decode(AVMEDIA_TYPE_VIDEO).size(), 300U);
 }
 
 TEST(FFmpegAdditions, TheReaderTellsATracksLengthAndKeyFrames) {
