@@ -114,7 +114,8 @@ void AudioOutputQueue::play(uint8_t* out, int bytes) {
         std::lock_guard lock(mutex_);
         while (running_ && filled < bytes && !waiting_.empty()) {
             AudioBuffer* const buffer = waiting_.front();
-            const int count = int(std::min<size_t>(buffer->data.size() - position_, bytes - filled));
+            const int count =
+                int(std::min<size_t>(buffer->data.size() - position_, bytes - filled));
             std::memcpy(out + filled, buffer->data.data() + position_, size_t(count));
             filled += count;
             position_ += size_t(count);

@@ -4,11 +4,15 @@
 
 namespace platform {
 
-void DesktopWindow::Destroy::operator()(SDL_Window* window) const { SDL_DestroyWindow(window); }
+void DesktopWindow::Destroy::operator()(SDL_Window* window) const {
+    SDL_DestroyWindow(window);
+}
 void DesktopWindow::Destroy::operator()(SDL_Renderer* renderer) const {
     SDL_DestroyRenderer(renderer);
 }
-void DesktopWindow::Destroy::operator()(SDL_Texture* texture) const { SDL_DestroyTexture(texture); }
+void DesktopWindow::Destroy::operator()(SDL_Texture* texture) const {
+    SDL_DestroyTexture(texture);
+}
 
 std::unique_ptr<DesktopWindow> DesktopWindow::open(View& view, const std::string& title,
                                                    Size points) {

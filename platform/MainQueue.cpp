@@ -27,7 +27,9 @@ Tasks& tasks() {
 
 }  // namespace
 
-void MainQueue::post(Task task) { postAfter({}, std::move(task)); }
+void MainQueue::post(Task task) {
+    postAfter({}, std::move(task));
+}
 
 void MainQueue::postAfter(std::chrono::microseconds delay, Task task) {
     Tasks& all = tasks();
@@ -62,6 +64,8 @@ void MainQueue::pump(std::chrono::milliseconds patience) {
     }
 }
 
-bool MainQueue::isMainThread() { return getpid() == gettid(); }
+bool MainQueue::isMainThread() {
+    return getpid() == gettid();
+}
 
 }  // namespace platform

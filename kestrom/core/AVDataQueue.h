@@ -8,7 +8,8 @@
 #include "kestrom/core/AVPtr.h"
 #include "kestrom/core/FFmpegUtils.h"
 
-// How a queue makes, frees and empties its elements. Contents move; nobody copies pixels or samples.
+// How a queue makes, frees and empties its elements. Contents move; nobody copies pixels or
+// samples.
 template <class T>
 struct AVDataPolicy {
     using Ptr = std::unique_ptr<T>;
@@ -56,9 +57,7 @@ public:
         return item;
     }
     // Pops into a packet of the caller's.
-    bool read(AVPacket* out)
-        requires std::same_as<T, AVPacket>
-    {
+    bool read(AVPacket* out) requires std::same_as<T, AVPacket> {
         const Ptr packet = pop();
         if (packet) avpacket_move_ref_wrapper(out, packet.get());
         return packet != nullptr;

@@ -39,7 +39,9 @@ struct PlayPoint {
     }
 };
 
-inline PlayPoint PlayPeriod2PlayPoint(const PlayPeriod& period) { return {period}; }
+inline PlayPoint PlayPeriod2PlayPoint(const PlayPeriod& period) {
+    return {period};
+}
 inline PlayPoint PlayPeriod2PlayPoint(const PlayPeriod& period, int64_t start) {
     return {{period.serial, start}};
 }

@@ -10,8 +10,7 @@ extern "C" {
 
 void Serializer::put(uint64_t value, int bytes, bool bigEndian) {
     uint8_t data[8];
-    for (int i = 0; i < bytes; ++i)
-        data[i] = uint8_t(value >> 8 * (bigEndian ? bytes - 1 - i : i));
+    for (int i = 0; i < bytes; ++i) data[i] = uint8_t(value >> 8 * (bigEndian ? bytes - 1 - i : i));
     write(data, bytes);
 }
 
@@ -50,7 +49,9 @@ int64_t FileSerializer::seek(int64_t offset, int whence) {
     return tell();
 }
 
-int64_t FileSerializer::tell() { return file_ ? ftello(file_.get()) : -1; }
+int64_t FileSerializer::tell() {
+    return file_ ? ftello(file_.get()) : -1;
+}
 
 void FileSerializer::flush() {
     if (file_ && fflush(file_.get()) != 0) failed_ = true;

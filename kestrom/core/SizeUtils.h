@@ -26,7 +26,9 @@ Extent2D limitMinSize(Extent2D size, int limit);
 float getSizeRatio(Extent2D size, int degrees);
 float getSizeRatio(Extent2D size, VideoOrientation orientation);
 
-constexpr bool mirrorXor(bool a, bool b) { return a != b; }
+constexpr bool mirrorXor(bool a, bool b) {
+    return a != b;
+}
 
 // The common video side within 15 pixels, or the value itself.
 int standardizingSize(int side);

@@ -5,7 +5,11 @@
 
 namespace duzevuzuve {
 
-enum StreamingStatus : int32_t { kStreamingStopped = 0, kStreamingPreview = 1, kStreamingCompiling = 2 };
+enum StreamingStatus : int32_t {
+    kStreamingStopped = 0,
+    kStreamingPreview = 1,
+    kStreamingCompiling = 2
+};
 
 // What the timeline is doing, shared with everything it plays. The control thread writes, render
 // and decode threads read.

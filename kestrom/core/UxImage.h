@@ -38,8 +38,8 @@ public:
     int colorPrimaries = AVCOL_PRI_BT709;
     int colorTransfer = AVCOL_TRC_BT709;
     ImageType type = ImageType::kBitmap;
-    int64_t pts = 0;     // orders the pictures of a queue
-    int64_t rawPts = 0;  // in the file's own time
+    int64_t pts = 0;        // orders the pictures of a queue
+    int64_t rawPts = 0;     // in the file's own time
     double signalPeak = 0;  // brightest luminance in units of 100 cd/m2, for tone mapping
 
 private:

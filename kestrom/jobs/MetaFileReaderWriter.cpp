@@ -98,8 +98,8 @@ void MetaFileReaderWriter::writeTables(MovStreamStatus& stream) {
     for (int i = 0; i < kMovTableCount; ++i) {
         MovStreamStatus::Table& table = stream.tables[i];
         if (table.words.empty()) continue;
-        MovBoxHeaderWriter box(*this,
-                               stream.audio ? kMovTables[i].audioMetaBox : kMovTables[i].videoMetaBox);
+        MovBoxHeaderWriter box(
+            *this, stream.audio ? kMovTables[i].audioMetaBox : kMovTables[i].videoMetaBox);
         table.pieces.push_back(tell());
         wb32(unsigned(table.words.size()) / unsigned(kMovTables[i].words));
         for (const uint32_t word : table.words) wb32(word);
@@ -167,8 +167,7 @@ bool MetaFileReaderWriter::readMetaContext(MetaContext& recording) {
 }
 
 // A record that was cut short doesn't count: the chunk records before it say the same.
-bool MetaFileReaderWriter::readMoovFromMeta(const MovBoxHeaderReader& box,
-                                            MetaContext& recording) {
+bool MetaFileReaderWriter::readMoovFromMeta(const MovBoxHeaderReader& box, MetaContext& recording) {
     if (box.payloadSize < 32) return false;
     for (MovStreamStatus* stream : {&recording.audio, &recording.video}) {
         const int64_t start = int64_t(rb64());

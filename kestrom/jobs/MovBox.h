@@ -35,7 +35,9 @@ struct MovBoxHeaderReader {
     bool is(const char* code) const { return type == fourccToUint32(code); }
     int64_t end() const { return start + size; }
     // To the next box; a box that was never completed is stepped into.
-    void skip(MovSerializer& file) const { file.seek(start + std::max<int64_t>(size, 8), SEEK_SET); }
+    void skip(MovSerializer& file) const {
+        file.seek(start + std::max<int64_t>(size, 8), SEEK_SET);
+    }
 
     int64_t start;
     int64_t size;  // 0 when the box was never completed

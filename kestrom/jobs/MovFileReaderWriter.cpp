@@ -19,7 +19,9 @@ int64_t toUs(const MovStreamStatus& stream, int64_t time) {
     return stream.timescale > 0 ? time * 1000000 / stream.timescale : 0;
 }
 
-int64_t durationMs(const MovStreamStatus& stream) { return toUs(stream, stream.endTime) / 1000; }
+int64_t durationMs(const MovStreamStatus& stream) {
+    return toUs(stream, stream.endTime) / 1000;
+}
 
 }  // namespace
 
@@ -27,7 +29,7 @@ MovFileReaderWriter::MovFileReaderWriter(const std::string& path, const std::str
     : MovSerializer(path, mode),
       kind_(findSuffix(path) == ".mov"   ? Kind::kQuickTime
             : findSuffix(path) == ".m4a" ? Kind::kM4a
-                                       : Kind::kMp4) {}
+                                         : Kind::kMp4) {}
 
 void MovFileReaderWriter::writeFileHeader() {
     static const std::vector<const char*> brands[] = {{"qt  ", "qt  "},
@@ -163,10 +165,18 @@ void MovFileReaderWriter::trak_write_tkhd(const MetaContext& recording,
     wb16(stream.audio ? 0x0100 : 0);
     wb16(0);
     switch (stream.audio ? kOrientation0 : video.orientation) {
-        case kOrientation0: write_matrix(1, 0, 0, 1, 0, 0); break;
-        case kOrientation90: write_matrix(0, 1, -1, 0, height, 0); break;
-        case kOrientation180: write_matrix(-1, 0, 0, -1, width, height); break;
-        case kOrientation270: write_matrix(0, -1, 1, 0, 0, width); break;
+        case kOrientation0:
+            write_matrix(1, 0, 0, 1, 0, 0);
+            break;
+        case kOrientation90:
+            write_matrix(0, 1, -1, 0, height, 0);
+            break;
+        case kOrientation180:
+            write_matrix(-1, 0, 0, -1, width, height);
+            break;
+        case kOrientation270:
+            write_matrix(0, -1, 1, 0, 0, width);
+            break;
     }
     const auto writeSide = [&](const char* name, int32_t side) {
         if (side >= 65536) av_log(nullptr, AV_LOG_WARNING, "track %s is too large\n", name);

@@ -46,8 +46,8 @@ void MovWriter::writePacket(const AVPacketData& packet) {
 bool MovWriter::open() {
     if (!opened_) {
         opened_ = true;
-        recording_ = std::make_unique<MetaContext>(setting_.hasAudio, setting_.hasVideo, audio_,
-                                                   video_);
+        recording_ =
+            std::make_unique<MetaContext>(setting_.hasAudio, setting_.hasVideo, audio_, video_);
         movie_ = std::make_unique<MovFileReaderWriter>(setting_.moviePath, "wb");
         meta_ = std::make_unique<MetaFileReaderWriter>(setting_.metaPath, "wb");
         if (movie_->isOpen()) movie_->writeFileHeader();

@@ -10,7 +10,7 @@
 namespace KGL {
 
 struct RenderSystemDescriptor {
-    std::string moduleName;  // "OpenGLES3"
+    std::string moduleName;                // "OpenGLES3"
     const void* rendererConfig = nullptr;  // a record of the back end, such as the one below
     std::size_t rendererConfigSize = 0;
 };

@@ -73,8 +73,8 @@ bool AVStreamDemuxer::selectStreams() {
     audio_ = best(AVMEDIA_TYPE_AUDIO);
     // Most containers list all streams at the start; in the others a missing one may yet turn up.
     const bool listed = !(context_->ctx_flags & AVFMTCTX_NOHEADER);
-    const bool complete = (listed || (video_ && audio_)) &&
-                          !(audio_ && audio_->codecpar->sample_rate <= 0);
+    const bool complete =
+        (listed || (video_ && audio_)) && !(audio_ && audio_->codecpar->sample_rate <= 0);
     if (audio_) av_log(nullptr, AV_LOG_INFO, "%s: find audio stream\n", sourcePath_.c_str());
     if (!video_) return complete;
 

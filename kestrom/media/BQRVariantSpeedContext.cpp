@@ -10,8 +10,7 @@ namespace duzevuzuve {
 
 using RubberBand::BQResampler;
 
-BQRVariantSpeedContext::BQRVariantSpeedContext(const std::string& curve)
-    : VariantSpeedBase(curve) {
+BQRVariantSpeedContext::BQRVariantSpeedContext(const std::string& curve) : VariantSpeedBase(curve) {
     BQRVariantSpeedContext::onSetAudioParams();
 }
 
@@ -39,8 +38,8 @@ void BQRVariantSpeedContext::onEOF() {
 void BQRVariantSpeedContext::resample(const float* samples, int count, int room, bool final) {
     const size_t used = output_.size();
     output_.resize(used + size_t(room) * channels_);
-    const int made = resampler_->resampleInterleaved(output_.data() + used, room, samples, count,
-                                                     ratio_, final);
+    const int made =
+        resampler_->resampleInterleaved(output_.data() + used, room, samples, count, ratio_, final);
     output_.resize(used + size_t(made) * channels_);
 }
 
@@ -51,8 +50,8 @@ void BQRVariantSpeedContext::onClear() {
 
 int BQRVariantSpeedContext::onReceiveSamples(AVFrame* frame) {
     const int count = int(output_.size()) / channels_;
-    if (count == 0 || avframe_get_audio_buffer(frame, sampleRate_, channels_, 0, AV_SAMPLE_FMT_FLT,
-                                               count) < 0)
+    if (count == 0 ||
+        avframe_get_audio_buffer(frame, sampleRate_, channels_, 0, AV_SAMPLE_FMT_FLT, count) < 0)
         return 0;
     std::copy(output_.begin(), output_.end(), reinterpret_cast<float*>(frame->data[0]));
     output_.clear();

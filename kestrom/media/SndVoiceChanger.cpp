@@ -27,8 +27,8 @@ void SndVoiceChanger::onPutSndTouch(const AVFrame* frame) {
 
 int SndVoiceChanger::onRecvSndTouch(AVFrame* frame) {
     const int count = int(touch_.numSamples());
-    if (count == 0 || avframe_get_audio_buffer(frame, sampleRate_, channels_, 0, AV_SAMPLE_FMT_S16,
-                                               count) < 0)
+    if (count == 0 ||
+        avframe_get_audio_buffer(frame, sampleRate_, channels_, 0, AV_SAMPLE_FMT_S16, count) < 0)
         return 0;
     return int(touch_.receiveSamples(reinterpret_cast<short*>(frame->data[0]), count));
 }

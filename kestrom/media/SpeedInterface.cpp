@@ -73,12 +73,22 @@ private:
     int64_t received_ = 0;
 };
 
-Touch* touch(void* handle) { return static_cast<Touch*>(handle); }
-VariantSpeedCalculator* curve(void* handle) { return static_cast<VariantSpeedCalculator*>(handle); }
-CurveProcessor* processor(void* handle) { return static_cast<CurveProcessor*>(handle); }
+Touch* touch(void* handle) {
+    return static_cast<Touch*>(handle);
+}
+VariantSpeedCalculator* curve(void* handle) {
+    return static_cast<VariantSpeedCalculator*>(handle);
+}
+CurveProcessor* processor(void* handle) {
+    return static_cast<CurveProcessor*>(handle);
+}
 
-const short* samples(const uint8_t* data) { return reinterpret_cast<const short*>(data); }
-short* samples(uint8_t* data) { return reinterpret_cast<short*>(data); }
+const short* samples(const uint8_t* data) {
+    return reinterpret_cast<const short*>(data);
+}
+short* samples(uint8_t* data) {
+    return reinterpret_cast<short*>(data);
+}
 
 }  // namespace
 
@@ -112,8 +122,12 @@ using namespace duzevuzuve;
 
 extern "C" {
 
-void* voicechanger_create() { return new Touch; }
-void voicechanger_destroy(void* handle) { delete touch(handle); }
+void* voicechanger_create() {
+    return new Touch;
+}
+void voicechanger_destroy(void* handle) {
+    delete touch(handle);
+}
 
 void voicechanger_set_audio_parameter(void* handle, int rate, int channels) {
     if (handle) touch(handle)->setFormat(rate, channels);
@@ -132,7 +146,9 @@ int voicechanger_put(void* handle, const uint8_t* data, int frames) {
     return 0;
 }
 
-int voicechanger_numsamples(void* handle) { return handle ? int(touch(handle)->numSamples()) : 0; }
+int voicechanger_numsamples(void* handle) {
+    return handle ? int(touch(handle)->numSamples()) : 0;
+}
 
 int voicechanger_receive(void* handle, uint8_t* out, int max) {
     if (!handle || max <= 0) return 0;
@@ -156,17 +172,27 @@ void voicechanger_clear(void* handle) {
     if (handle) touch(handle)->clear();
 }
 
-void* sndtouch_create() { return voicechanger_create(); }
+void* sndtouch_create() {
+    return voicechanger_create();
+}
 int sndtouch_put(void* handle, const uint8_t* data, int frames) {
     return voicechanger_put(handle, data, frames);
 }
 int sndtouch_receive(void* handle, uint8_t* out, int max) {
     return voicechanger_receive(handle, out, max);
 }
-int sndtouch_unprocessed(void* handle) { return voicechanger_unprocessed(handle); }
-void sndtouch_eof(void* handle) { voicechanger_eof(handle); }
-void sndtouch_clear(void* handle) { voicechanger_clear(handle); }
-void sndtouch_destroy(void* handle) { voicechanger_destroy(handle); }
+int sndtouch_unprocessed(void* handle) {
+    return voicechanger_unprocessed(handle);
+}
+void sndtouch_eof(void* handle) {
+    voicechanger_eof(handle);
+}
+void sndtouch_clear(void* handle) {
+    voicechanger_clear(handle);
+}
+void sndtouch_destroy(void* handle) {
+    voicechanger_destroy(handle);
+}
 
 void* sndtouch_create_set_properties(int rate, int channels, double speed) {
     void* const handle = sndtouch_create();
@@ -193,8 +219,12 @@ int sndtouch_translate(void* handle, uint8_t* data, int bytes, int rate, int cha
     return made * frameBytes;
 }
 
-void* varSpeedCalc_create() { return new VariantSpeedCalculator; }
-void varSpeedCalc_release(void* handle) { delete curve(handle); }
+void* varSpeedCalc_create() {
+    return new VariantSpeedCalculator;
+}
+void varSpeedCalc_release(void* handle) {
+    delete curve(handle);
+}
 
 void varSpeedCalc_setPoints(void* handle, const int64_t* rawUs, const float* speeds, int count) {
     if (handle && rawUs && speeds && count > 0)
@@ -207,9 +237,9 @@ void varSpeedCalc_setPointsStr(void* handle, const char* text) {
 
 char* varSpeedCalc_getPointsStr(const int64_t* rawUs, const float* speeds, int count) {
     if (!rawUs || !speeds || count < 2) return nullptr;
-    return av_strdup(VariantSpeedCalculator::vectorToPointsStr({rawUs, rawUs + count},
-                                                               {speeds, speeds + count})
-                         .c_str());
+    return av_strdup(
+        VariantSpeedCalculator::vectorToPointsStr({rawUs, rawUs + count}, {speeds, speeds + count})
+            .c_str());
 }
 
 int64_t varSpeedCalc_getRealPtsUs(void* handle, int64_t raw) {
@@ -220,7 +250,9 @@ int64_t varSpeedCalc_getRawPtsUs(void* handle, int64_t real) {
     return handle ? curve(handle)->getRawPtsUs(real) : 0;
 }
 
-int varSpeedCalc_getPointNum(void* handle) { return handle ? curve(handle)->getPointCount() : 0; }
+int varSpeedCalc_getPointNum(void* handle) {
+    return handle ? curve(handle)->getPointCount() : 0;
+}
 
 int64_t varSpeedCalc_getPointPtsUs(void* handle, int index) {
     return handle ? curve(handle)->getPointPtsUs(index) : 0;
@@ -241,7 +273,9 @@ void* varSpeed_createWithPointsStr(const char* text) {
     return text && *text ? new CurveProcessor(text) : nullptr;
 }
 
-void varSpeed_release(void* handle) { delete processor(handle); }
+void varSpeed_release(void* handle) {
+    delete processor(handle);
+}
 
 void varSpeed_setAudioParameters(void* handle, int rate, int channels) {
     if (handle) processor(handle)->setFormatOnce(rate, channels);
@@ -261,7 +295,9 @@ int varSpeed_put(void* handle, const short* data, int frames) {
     return 0;
 }
 
-int varSpeed_getOutputSize(void* handle) { return handle ? processor(handle)->ready() : 0; }
+int varSpeed_getOutputSize(void* handle) {
+    return handle ? processor(handle)->ready() : 0;
+}
 
 int varSpeed_receive(void* handle, short* out, int max) {
     return handle ? processor(handle)->receive(out, max) : 0;

@@ -10,8 +10,8 @@ void VariantSpeedContext::onPutSamples(const uint8_t* data, int offset, int coun
 
 int VariantSpeedContext::onReceiveSamples(AVFrame* frame) {
     const int count = int(stretch_.numSamples());
-    if (count == 0 || avframe_get_audio_buffer(frame, sampleRate_, channels_, 0, AV_SAMPLE_FMT_S16,
-                                               count) < 0)
+    if (count == 0 ||
+        avframe_get_audio_buffer(frame, sampleRate_, channels_, 0, AV_SAMPLE_FMT_S16, count) < 0)
         return 0;
     return int(stretch_.receiveSamples(reinterpret_cast<short*>(frame->data[0]), count));
 }

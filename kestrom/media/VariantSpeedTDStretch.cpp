@@ -32,8 +32,7 @@ TDStretchParameter::TDStretchParameter(double tempo, int sampleRate, int channel
     seekLength = sampleRate * seekMs / 1000;
     sequenceLength = std::max(sampleRate * sequenceMs / 1000, 2 * overlapLength);
     nominalSkip = tempo * (sequenceLength - overlapLength);
-    sampleRequired =
-        seekLength + std::max(sequenceLength, overlapLength + int(nominalSkip + 0.5));
+    sampleRequired = seekLength + std::max(sequenceLength, overlapLength + int(nominalSkip + 0.5));
 }
 
 VariantSpeedTDStretch::VariantSpeedTDStretch() {

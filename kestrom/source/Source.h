@@ -54,7 +54,7 @@ public:
     std::string getVariantSpeed() const { return getSettingAttr().variableSpeed; }
     AVTimeRange getTrimRange() const;
     int64_t getTrimDuration() const { return getTrimRange().getDuration(); }
-    int64_t getRealDuration() const;           // as played
+    int64_t getRealDuration() const;            // as played
     int64_t getRawPts(int64_t clipTime) const;  // in the trimmed media
     int64_t getRealPts(int64_t rawTime) const;
 
@@ -84,9 +84,9 @@ private:
 };
 
 // Stickers are made further down the house; who makes them says so here, once, at start-up.
-using StickerSourceMaker = std::function<std::shared_ptr<Source>(
-    const std::shared_ptr<StreamingStates>& states, const std::string& path, SourceType type,
-    bool loop)>;
+using StickerSourceMaker =
+    std::function<std::shared_ptr<Source>(const std::shared_ptr<StreamingStates>& states,
+                                          const std::string& path, SourceType type, bool loop)>;
 void registerStickerSource(StickerSourceMaker maker);
 
 }  // namespace duzevuzuve

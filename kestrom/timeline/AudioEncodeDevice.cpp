@@ -21,8 +21,8 @@ bool AudioEncodeDevice::onOperatePhyDevice(AudioDeviceOperator op) {
     if (!openEncoder()) return false;
     ramper_.setRamSamples(outputFormat_.sampleRate / 10);
     ramper_.reBeginRamper(false);
-    mixer_->setAudioStep(1024, setting_->asetting.agctype == "loudnorm" ? AGCType::kLoudness
-                                                                         : AGCType::kLimiter);
+    mixer_->setAudioStep(
+        1024, setting_->asetting.agctype == "loudnorm" ? AGCType::kLoudness : AGCType::kLimiter);
     onSeek(period_);
     return true;
 }

@@ -25,14 +25,15 @@ bool AudioQueueOutputDevice::open() {
         buffer.data.reserve(kBufferBytes);
         free_.push_back(&buffer);
     }
-    queue_ = std::make_unique<platform::AudioOutputQueue>(
-        format_.sampleRate, format_.channels, [this](platform::AudioBuffer* buffer) {
-            {
-                std::lock_guard lock(mutex_);
-                free_.push_back(buffer);
-            }
-            returned_.notify_all();
-        });
+    const auto takeBack = [this](platform::AudioBuffer* buffer) {
+        {
+            std::lock_guard lock(mutex_);
+            free_.push_back(buffer);
+        }
+        returned_.notify_all();
+    };
+    queue_ = std::make_unique<platform::AudioOutputQueue>(format_.sampleRate, format_.channels,
+                                                          takeBack);
     return true;
 }
 
@@ -73,8 +74,7 @@ void AudioQueueOutputDevice::write(const uint8_t* data, int size) {
 platform::AudioBuffer* AudioQueueOutputDevice::getFreeBuffer() {
     std::unique_lock lock(mutex_);
     if (!returned_.wait_for(lock, std::chrono::seconds(1), [this] { return !free_.empty(); })) {
-        av_log(nullptr, AV_LOG_ERROR,
-               "AudioQueue: getAvailableAudioQueueBufferTimeOut failed\n");
+        av_log(nullptr, AV_LOG_ERROR, "AudioQueue: getAvailableAudioQueueBufferTimeOut failed\n");
         return nullptr;
     }
     platform::AudioBuffer* const buffer = free_.back();

@@ -24,8 +24,8 @@ std::shared_ptr<MuxerStream> AudioRenderDriver::startCompile(
     const std::shared_ptr<ExportSetting>& setting, const PlayPeriod& period) {
     stop();
     if (setting->exportType != kExportVideo) return nullptr;
-    encodeDevice_ = std::make_unique<AudioEncodeDevice>(sharedFrom(this), reporter_, clock_, setting,
-                                                        period);
+    encodeDevice_ =
+        std::make_unique<AudioEncodeDevice>(sharedFrom(this), reporter_, clock_, setting, period);
     timeline_->setAudioFormat(encodeDevice_->getMixFormat());
     encodeDevice_->startThread();
     return encodeDevice_->muxerStream();
@@ -57,6 +57,8 @@ void AudioRenderDriver::renderAudio(const PlayPoint& point, AudioSourceMixer* mi
     timeline_->renderAudio(env);
 }
 
-void AudioRenderDriver::stopAudioRender() { timeline_->stopAudioRender(); }
+void AudioRenderDriver::stopAudioRender() {
+    timeline_->stopAudioRender();
+}
 
 }  // namespace duzevuzuve

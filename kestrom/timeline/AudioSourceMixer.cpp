@@ -8,9 +8,7 @@ namespace duzevuzuve {
 
 AudioSourceMixer::AudioSourceMixer(const AVSampleAttributes& mixFormat,
                                    const AVSampleAttributes& outputFormat)
-    : mixFormat_(mixFormat),
-      outputFormat_(outputFormat),
-      mixer_(mixFormat.getAudioFormatString()) {
+    : mixFormat_(mixFormat), outputFormat_(outputFormat), mixer_(mixFormat.getAudioFormatString()) {
     setAudioStep(samples_, AGCType::kLimiter);
 }
 

@@ -8,8 +8,8 @@ namespace duzevuzuve {
 bool ImageEncodeConsumer::encodeGpuTexture(const CustomThread& device, Graphic& graphic,
                                            const PlayPoint& point, bool eof) {
     const VideoEncSetting& video = setting_->vsetting;
-    const AVFramePtr frame =
-        graphic.getyuv420Converter(video.width, video.height)->getRGBAFrame(graphic.getCurrentTarget());
+    const AVFramePtr frame = graphic.getyuv420Converter(video.width, video.height)
+                                 ->getRGBAFrame(graphic.getCurrentTarget());
     if (!frame) {
         reporter_->reportEvent("error", "readPixelFailed");
         return false;

@@ -43,7 +43,8 @@ MediaRenderState StandardVideoClip::renderImage(VideoCommRenderEnv& env,
         return state;
     }
     // Media that ended without a single picture can't be read: an export mustn't take it for black.
-    const bool unreadable = state.status == MediaRenderStatus::kEndOfStream && !sourceTarget_->image();
+    const bool unreadable =
+        state.status == MediaRenderStatus::kEndOfStream && !sourceTarget_->image();
     if (unreadable && env.states->compiling()) return {MediaRenderStatus::kFailed, false};
     VideoCustomRenderInfo local(info.opaque, clipTime, range.getDuration(), info.target, info.keep);
     state.updateStateIfNeed(context_->renderImage(env, local));

@@ -39,7 +39,8 @@ const Recording& realPackets() {
             if (codec.codec_type == AVMEDIA_TYPE_VIDEO)
                 made.video = {codec.width, codec.height, kOrientation0, extradata};
             else
-                made.audio = {codec.sample_rate, codec.channels, 0, 1024, codec.bit_rate, extradata};
+                made.audio = {codec.sample_rate, codec.channels, 0, 1024,
+                              codec.bit_rate,    extradata};
         }
         for (AVPacketPtr packet = newAVPacket(); av_read_frame(file, packet.get()) >= 0;
              av_packet_unref(packet.get())) {
@@ -48,8 +49,8 @@ const Recording& realPackets() {
                 return av_rescale_q(time, stream.time_base, AV_TIME_BASE_Q);
             };
             AVPacketData data;
-            data.payload = std::make_shared<std::vector<uint8_t>>(packet->data,
-                                                                  packet->data + packet->size);
+            data.payload =
+                std::make_shared<std::vector<uint8_t>>(packet->data, packet->data + packet->size);
             data.audio = stream.codecpar->codec_type == AVMEDIA_TYPE_AUDIO;
             data.keyFrame = packet->flags & AV_PKT_FLAG_KEY;
             // A recorder counts from its first packet, so no time is negative.
@@ -92,7 +93,8 @@ protected:
         std::ifstream in(file, std::ios::binary);
         return {std::istreambuf_iterator<char>(in), {}};
     }
-    // The frames of the recorded pictures in the order they are shown, as bytes of their middle row.
+    // The frames of the recorded pictures in the order they are shown, as bytes of their middle
+    // row.
     static std::vector<std::string> pictures(const std::string& file) {
         std::vector<std::string> rows;
         for (const AVFramePtr& frame : MediaFile(file).decode(AVMEDIA_TYPE_VIDEO)) {
@@ -134,8 +136,8 @@ TEST_F(RecordingTest, PlaysInEveryKindOfFile) {
 TEST_F(RecordingTest, SurvivesBeingKilledAtAnyMoment) {
     const std::vector<AVPacketData>& packets = realPackets().packets;
     const std::vector<std::string> expected = pictures(fixture("long_gop.mp4"));
-    auto* const written = static_cast<std::atomic<size_t>*>(mmap(
-        nullptr, sizeof(size_t), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    auto* const written = static_cast<std::atomic<size_t>*>(
+        mmap(nullptr, sizeof(size_t), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
     std::minstd_rand random(7);
     int recovered = 0;
     for (int run = 0; run < 100; ++run) {
@@ -185,8 +187,11 @@ TEST_F(RecordingTest, RepairNeverChangesAHealthyOrForeignFile) {
     };
     make("-movflags +faststart", "header_first.mp4");
     fs::copy(path("a.mp4"), path("trailer.mp4"));
-    std::ofstream(path("trailer.mp4"), std::ios::app | std::ios::binary)
-        << std::string("\0\0\0\x0c" "free" "abcd", 12);
+    std::ofstream(path("trailer.mp4"), std::ios::app | std::ios::binary) << std::string(
+        "\0\0\0\x0c"
+        "free"
+        "abcd",
+        12);
     for (const std::string name : {"a.mp4", "header_first.mp4", "trailer.mp4"}) {
         const std::string before = contents(path(name));
         EXPECT_TRUE(MediaWriter::recoveryMovFromMeta(path(name), path("a.mp4.meta"))) << name;

@@ -95,9 +95,9 @@ TEST(SpeedCurve, SoundKeepsItsPitchAndHasTheCurvesLength) {
         const char* curve;
         int changes;  // of speed, each of which may round to a whole sample
     };
-    for (const auto& [curve, changes] : {Case{"ver=1;unit=ms;0=2000;4000=2000", 2},
-                                         Case{"ver=1;unit=ms;0=500;4000=500", 2},
-                                         Case{"ver=1;unit=ms;0=500;2000=3000;4000=1000", 40}}) {
+    for (const auto& [curve, changes] :
+         {Case{"ver=1;unit=ms;0=2000;4000=2000", 2}, Case{"ver=1;unit=ms;0=500;4000=500", 2},
+          Case{"ver=1;unit=ms;0=500;2000=3000;4000=1000", 40}}) {
         const std::vector<short> out = playAlong(curve, sine(440, 4 * kRate));
         const int64_t expected = VariantSpeedCalculator(std::string(curve)).getRealPtsUs(4000000);
         EXPECT_NEAR(double(out.size()), double(expected) * kRate / 1000000, changes) << curve;
@@ -144,8 +144,9 @@ TEST(VoiceChanger, RaisesThePitchAndKeepsTheLength) {
     filter.pushAudioPackedData(reinterpret_cast<uint8_t*>(const_cast<short*>(wave.data())),
                                int(wave.size() * 2));
     filter.push(nullptr);
-    out.resize(filter.recvAudioPackedData(reinterpret_cast<uint8_t*>(out.data()),
-                                          int(out.size() * 2)) / 2);
+    out.resize(
+        filter.recvAudioPackedData(reinterpret_cast<uint8_t*>(out.data()), int(out.size() * 2)) /
+        2);
     EXPECT_NEAR(double(out.size()), 2 * kRate, kRate / 20);
     EXPECT_NEAR(frequency(out), 600, 8);
 }
@@ -162,7 +163,8 @@ TEST(VoiceChanger, ChangesRawSoundPieceByPieceEitherWay) {
         for (int at = 0; at + kPiece <= int(wave.size()); at += kPiece) {
             changer.put(reinterpret_cast<uint8_t*>(&wave[at]), kPiece * 2);
             filled += changer.receive(reinterpret_cast<uint8_t*>(&out[filled]),
-                                      int(out.size() - filled) * 2) / 2;
+                                      int(out.size() - filled) * 2) /
+                      2;
         }
         out.resize(filled);
         EXPECT_NEAR(filled, 3 * 48000, 48000 / 4) << soundTouch;  // the rest is still inside
@@ -271,9 +273,14 @@ TEST(FFmpegAdditions, TheReaderKeepsWhatPhonesSayOfTheirPictures) {
     std::ifstream in(fixture("numbers.mp4"), std::ios::binary);
     const std::string path = temporaryFile("phone.mp4");
     std::ofstream(path, std::ios::binary)
-        << describeFurther({std::istreambuf_iterator<char>(in), {}},
-                           std::string("\0\0\0\x20" "dvcC", 8) + vision +
-                               std::string("\0\0\0\x10" "amve", 8) + ambience);
+        << describeFurther({std::istreambuf_iterator<char>(in), {}}, std::string("\0\0\0\x20"
+                                                                                 "dvcC",
+                                                                                 8) +
+                                                                         vision +
+                                                                         std::string("\0\0\0\x10"
+                                                                                     "amve",
+                                                                                     8) +
+                                                                         ambience);
     MediaFile file(path);
     const auto sideData = [&](int type) {
         int size = 0;

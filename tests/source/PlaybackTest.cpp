@@ -153,8 +153,7 @@ TEST(Playback, SettingsMoveTheMediaUnderThePlayPoint) {
         clip.source.setTrimInPoint(trimIn);
         time = clip.soundTime();
         const auto raw = trimIn + static_cast<int64_t>(static_cast<double>(time) * speed);
-        const auto shown =
-            trimIn + static_cast<int64_t>(static_cast<double>(time + 5555) * speed);
+        const auto shown = trimIn + static_cast<int64_t>(static_cast<double>(time + 5555) * speed);
         EXPECT_EQ(clip.numberAt(time), shown / kFrameUs) << time;
         const double toBeep = static_cast<double>(1000000 - raw % 1000000) / 1e6 / speed;
         EXPECT_NEAR(findBeep(clip.listen(1.1 * ClipPlayer::kRate)), toBeep * ClipPlayer::kRate,

@@ -61,7 +61,8 @@ private:
         auto* data = reinterpret_cast<float*>(target.getFrameData());
         const int64_t start = mixer.getInputPoint().samplePos;
         for (int i = 0; i < kBlock * 2; ++i)
-            data[i] = float(0.1 * std::sin(2 * std::numbers::pi * hertz * double(start + i / 2) / kRate));
+            data[i] =
+                float(0.1 * std::sin(2 * std::numbers::pi * hertz * double(start + i / 2) / kRate));
         target.status = MediaRenderStatus::kRendered;
     }
 };
