@@ -29,19 +29,18 @@ void GL2XSamplerState::Apply(GLenum target, const GL2XSamplerState* previous) co
         KGL_CHECK(glTexParameteri(target, GL_TEXTURE_COMPARE_FUNC, compareFunc));
 }
 
-GL2XSampler::GL2XSampler(RenderSystem* renderSystem, const SamplerDescriptor& desc)
-    : Sampler(renderSystem) {
-    state_.wrapS = GLint(GLTypes::Map(desc.addressModeU));
-    state_.wrapT = GLint(GLTypes::Map(desc.addressModeV));
-    state_.wrapR = GLint(GLTypes::Map(desc.addressModeW));
-    state_.minFilter = GLint(desc.mipMapping ? GLTypes::Map(desc.minFilter, desc.mipMapFilter)
-                                             : GLTypes::Map(desc.minFilter));
-    state_.magFilter = GLint(GLTypes::Map(desc.magFilter));
-    state_.minLOD = desc.minLOD;
-    state_.maxLOD = desc.maxLOD;
+GL2XSamplerState::GL2XSamplerState(const SamplerDescriptor& desc)
+    : wrapS(GLint(GLTypes::Map(desc.addressModeU))),
+      wrapT(GLint(GLTypes::Map(desc.addressModeV))),
+      wrapR(GLint(GLTypes::Map(desc.addressModeW))),
+      minFilter(GLint(desc.mipMapping ? GLTypes::Map(desc.minFilter, desc.mipMapFilter)
+                                      : GLTypes::Map(desc.minFilter))),
+      magFilter(GLint(GLTypes::Map(desc.magFilter))),
+      minLOD(desc.minLOD),
+      maxLOD(desc.maxLOD) {
     if (!desc.compareEnabled) return;
-    state_.compareMode = GL_COMPARE_REF_TO_TEXTURE;
-    state_.compareFunc = GLint(GLTypes::Map(desc.compareOp));
+    compareMode = GL_COMPARE_REF_TO_TEXTURE;
+    compareFunc = GLint(GLTypes::Map(desc.compareOp));
 }
 
 }  // namespace KGL

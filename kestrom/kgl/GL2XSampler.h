@@ -8,6 +8,9 @@ namespace KGL {
 
 // Sampler settings in OpenGL's words.
 struct GL2XSamplerState {
+    GL2XSamplerState() = default;
+    explicit GL2XSamplerState(const SamplerDescriptor& desc);
+
     GLint wrapS = GL_REPEAT;
     GLint wrapT = GL_REPEAT;
     GLint wrapR = GL_REPEAT;
@@ -26,11 +29,12 @@ struct GL2XSamplerState {
 // A sampler that is no OpenGL object: each texture bound with it takes over its settings.
 class GL2XSampler : public Sampler {
 public:
-    GL2XSampler(RenderSystem* renderSystem, const SamplerDescriptor& desc);
+    GL2XSampler(RenderSystem* renderSystem, const SamplerDescriptor& desc)
+        : Sampler(renderSystem), state_(desc) {}
     const GL2XSamplerState& GetState() const { return state_; }
 
 private:
-    GL2XSamplerState state_;
+    const GL2XSamplerState state_;
 };
 
 }  // namespace KGL

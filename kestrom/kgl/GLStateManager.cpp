@@ -247,9 +247,17 @@ void GLStateManager::BindGL2XSampler(uint32_t layer, const GL2XSampler& sampler)
     }
 }
 
+void GLStateManager::BindSampler(uint32_t layer, GLuint sampler) {
+    if (layer < numTextureLayers && Change(layers_[layer].nativeSampler, sampler))
+        KGL_CHECK(glBindSampler(layer, sampler));
+}
+
 void GLStateManager::UnbindSamplers(uint32_t first, uint32_t count) {
     const uint32_t end = std::min(first + count, numTextureLayers);
-    for (uint32_t i = first; i < end; ++i) layers_[i].sampler = nullptr;
+    for (uint32_t i = first; i < end; ++i) {
+        layers_[i].sampler = nullptr;
+        if (layers_[i].nativeSampler != 0) BindSampler(i, 0);
+    }
 }
 
 void GLStateManager::BindFramebuffer(GLFramebufferTarget target, GLuint framebuffer) {
@@ -300,6 +308,12 @@ void GLStateManager::DeleteTexture(GLuint texture) {
         for (GLuint& known : layer.names) forget(known, texture);
         if (layer.texture && layer.texture->GetID() == texture) layer.texture = nullptr;
     }
+}
+
+void GLStateManager::DeleteSampler(GLuint sampler) {
+    KGL_CHECK(glDeleteSamplers(1, &sampler));
+    if (!currentManager) return;
+    for (TextureLayer& layer : currentManager->layers_) forget(layer.nativeSampler, sampler);
 }
 
 void GLStateManager::DeleteFramebuffer(GLuint framebuffer) {

@@ -119,6 +119,7 @@ public:
     void BindGLTexture(GLTexture& texture);                    // with the layer's GL2XSampler
     void UnbindTextures(uint32_t first, uint32_t count);
     void BindGL2XSampler(uint32_t layer, const GL2XSampler& sampler);
+    void BindSampler(uint32_t layer, GLuint sampler);  // a GLSampler's
     void UnbindSamplers(uint32_t first, uint32_t count);
 
     void BindFramebuffer(GLFramebufferTarget target, GLuint framebuffer);
@@ -143,6 +144,7 @@ public:
     static void DeleteBuffer(GLuint buffer);
     static void DeleteVertexArray(GLuint vertexArray);
     static void DeleteTexture(GLuint texture);
+    static void DeleteSampler(GLuint sampler);
     static void DeleteFramebuffer(GLuint framebuffer);
     static void DeleteRenderbuffer(GLuint renderbuffer);
     void NotifyShaderProgramRelease(GLuint program);
@@ -155,6 +157,7 @@ private:
         std::array<GLuint, 4> names{};  // by GLTextureTarget
         GLTexture* texture = nullptr;
         const GL2XSampler* sampler = nullptr;
+        GLuint nativeSampler = 0;
     };
 
     template <typename T>
