@@ -11,20 +11,11 @@ std::shared_ptr<AudioEffect> AudioEffect::CreateAudioEffect(std::weak_ptr<Timeli
     return std::make_shared<AudioVolumeEffect>(std::move(timeline));
 }
 
-void AudioEffect::update(int64_t duration) {
+bool AudioEffect::tickAudio(AudioCommRenderEnv& env, int64_t pts, int64_t duration) {
     checkEffectProps();
     checkRange(duration);
     clearEnableChangeFlag();
-}
-
-bool AudioEffect::tickAudio(AudioCommRenderEnv& env, int64_t pts, int64_t duration) {
-    update(duration);
     return inRenderRange(pts) || inRenderRange(pts + env.mixer->getOneMixDuration());
-}
-
-void AudioEffect::processAudio(AudioCommRenderEnv& env, AudioCustomRenderInfo& info) {
-    update(info.duration);
-    doProcessAudio(env, info);
 }
 
 void* AudioEffect::QueryInterface(std::string_view id) {

@@ -14,17 +14,12 @@ public:
     static std::shared_ptr<AudioEffect> CreateAudioEffect(std::weak_ptr<Timeline> timeline,
                                                           const std::string& type);
 
-    // Whether the effect acts on the block that starts at pts, in the time of its owner.
+    // Takes over changed settings, and tells whether the effect acts on the block that starts at
+    // pts, in the time of its owner. Comes before processAudio().
     bool tickAudio(AudioCommRenderEnv& env, int64_t pts, int64_t duration);
-    void processAudio(AudioCommRenderEnv& env, AudioCustomRenderInfo& info);
+    virtual void processAudio(AudioCommRenderEnv& env, AudioCustomRenderInfo& info) = 0;
 
     void* QueryInterface(std::string_view id) override;
-
-protected:
-    virtual void doProcessAudio(AudioCommRenderEnv& env, AudioCustomRenderInfo& info) = 0;
-
-private:
-    void update(int64_t duration);
 };
 
 }  // namespace duzevuzuve

@@ -20,7 +20,7 @@ bool AudioVolumeEffect::onCheckProp(const std::string& name, const PropValue& va
     return true;
 }
 
-void AudioVolumeEffect::doProcessAudio(AudioCommRenderEnv& env, AudioCustomRenderInfo& info) {
+void AudioVolumeEffect::processAudio(AudioCommRenderEnv& env, AudioCustomRenderInfo& info) {
     if (!info.frame || info.frame->nb_samples < 1) return;
     int64_t t = getEffectTime(info.pts);
     double first = volume_.linear(t);

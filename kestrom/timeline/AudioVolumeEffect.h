@@ -10,9 +10,10 @@ class AudioVolumeEffect : public AudioEffect {
 public:
     explicit AudioVolumeEffect(std::weak_ptr<Timeline> timeline);
 
+    void processAudio(AudioCommRenderEnv& env, AudioCustomRenderInfo& info) override;
+
 protected:
     bool onCheckProp(const std::string& name, const PropValue& value) override;
-    void doProcessAudio(AudioCommRenderEnv& env, AudioCustomRenderInfo& info) override;
 
 private:
     KeyFrameMapper<float> volume_;
