@@ -33,8 +33,6 @@ CheckStatus VideoEncodeDevice::onCheckDevice(VideoRenderDriver& driver) {
         return CheckStatus::exit;
     }
     renderPoint_.startNewPlayPoint(period_);
-    driver.timeline().changeWindowSize(video.width, video.height);
-    driver.timeline().changeRenderRate(video.framerate);
     return checkResult_;
 }
 
