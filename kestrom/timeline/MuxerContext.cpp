@@ -2,10 +2,10 @@
 
 namespace duzevuzuve {
 
-void StreamMuxingContext::getPacket(const PlayPeriod& period, bool wait) {
+void StreamMuxingContext::getPacket(const PlayPeriod& period) {
     if (ready()) return;
     auto status = MediaRenderStatus::kEndOfStream;
-    if (stream_) pending_ = stream_->getPacket(period, status, wait);
+    if (stream_) pending_ = stream_->getPacket(period, status, true);
     if (status != MediaRenderStatus::kEndOfStream) return;
     ended_ = true;
     av_log(nullptr, AV_LOG_INFO, "MuxerDevice end of stream:%d\n", index_);
@@ -37,22 +37,20 @@ MuxerContext::MuxerContext(std::shared_ptr<EventReporter> reporter,
            setting_->exportType == kExportGif ? "is" : "is not");
 }
 
-void MuxerContext::prepareData(const PlayPeriod& period, bool wait) {
+void MuxerContext::prepareData(const PlayPeriod& period) {
     for (StreamMuxingContext* context : {&video_, &audio_}) {
         const MuxerStream* stream = context->stream();
         if (const std::string error = stream ? stream->getError() : ""; !error.empty()) fail(error);
-        if (checkMuxStatus()) context->getPacket(period, wait);
+        if (checkMuxStatus()) context->getPacket(period);
     }
     const bool goesOn = checkMuxStatus();
     if (video_.stream()) video_.stream()->setUnlimited(goesOn && !audio_.ready());
     if (audio_.stream()) audio_.stream()->setUnlimited(goesOn && !video_.ready());
 }
 
-bool MuxerContext::muxData() {
-    if (!checkMuxStatus() || !video_.ready() || !audio_.ready()) return false;
-    if (!started_ && !startFile()) return false;
-    writeNext();
-    return checkMuxStatus();
+void MuxerContext::muxData() {
+    if (!checkMuxStatus() || !video_.ready() || !audio_.ready()) return;
+    if (started_ || startFile()) writeNext();
 }
 
 // The header needs every stream's parameters, which encoders give just before their first packet.

@@ -19,7 +19,7 @@ public:
     explicit StreamMuxingContext(std::shared_ptr<MuxerStream> stream)
         : stream_(std::move(stream)) {}
 
-    void getPacket(const PlayPeriod& period, bool wait);
+    void getPacket(const PlayPeriod& period);
     void addstream(std::vector<AVStreamParameters>& parameters, std::vector<std::string>& bsfs);
     int writeMuxer(AVStreamMuxer& muxer);
     void writeEmptyMuxer() { pending_.reset(); }
@@ -41,9 +41,8 @@ public:
     MuxerContext(std::shared_ptr<EventReporter> reporter, std::shared_ptr<MuxerStream> audio,
                  std::shared_ptr<MuxerStream> video, std::shared_ptr<ExportSetting> setting);
 
-    void prepareData(const PlayPeriod& period, bool wait);
-    // Writes at most one packet; false when there is nothing to write now or any more.
-    bool muxData();
+    void prepareData(const PlayPeriod& period);
+    void muxData();  // writes at most one packet
     // Ends the file, complete or not.
     void closeMux();
 

@@ -33,7 +33,7 @@ void MuxerDevice::threadLoopInternal() {
     setThreadPriority(kThreadPriorityMax);
     while (!isQuit() && context_.checkMuxStatus()) {
         ++loopCount_;
-        context_.prepareData(period_, true);
+        context_.prepareData(period_);
         context_.muxData();
     }
     context_.closeMux();

@@ -23,7 +23,6 @@ public:
     void signalEOF(const PlayPeriod& period);
     // The stream breaks off. The muxer thread reports the first error of an export and ends it.
     void signalError(const std::string& error);
-    void clear() { queue_.clearSafe(); }
 
     // The muxer's thread.
     void getStreamParameter(AVStreamParameters& parameters) const;
