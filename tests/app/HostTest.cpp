@@ -2,11 +2,9 @@
 
 #include "tests/app/Host.h"
 
-#include <cmath>
-#include <numbers>
-
 #include "kestrom/app/KestromEnvironment.h"
 #include "tests/support/Fixtures.h"
+#include "tests/support/HeardSound.h"
 #include "tests/support/MediaFile.h"
 #include "tests/support/NumberedVideo.h"
 #include "tests/support/TemporaryFile.h"
@@ -68,16 +66,11 @@ int toneAt(const std::vector<AVFramePtr>& sound, double seconds) {
         samples.insert(samples.end(), data, data + frame->nb_samples);
     }
     const size_t start = size_t(seconds * rate), count = size_t(rate) / 10;
+    if (start + count > samples.size()) return 0;
     int loudest = 0;
     double most = 0.05;
     for (int tone : {500, 1000, 2000}) {
-        double re = 0, im = 0;
-        for (size_t i = 0; i < count && start + i < samples.size(); ++i) {
-            const double angle = 2 * std::numbers::pi * tone * double(i) / rate;
-            re += samples[start + i] * std::cos(angle);
-            im += samples[start + i] * std::sin(angle);
-        }
-        const double amplitude = 2 * std::hypot(re, im) / double(count);
+        const double amplitude = toneLevel(&samples[start], int(count), tone, rate);
         if (amplitude > most) most = amplitude, loudest = tone;
     }
     return loudest;
