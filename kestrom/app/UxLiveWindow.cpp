@@ -37,17 +37,15 @@ void UxLiveWindow::didResize() {
 }
 
 void UxLiveWindow::applicationDidBecomeActive() {
-    applicationActive_ = true;
     updateLiveWindowSetting();
 }
 
 void UxLiveWindow::applicationWillResignActive() {
-    applicationActive_ = false;
     updateLiveWindowSetting();
 }
 
 void UxLiveWindow::updateLiveWindowSetting() {
-    const bool usable = moveToWindow_ && applicationActive_;
+    const bool usable = moveToWindow_ && isApplicationActive();
     if (usable == layerInUse_) return;
     layerInUse_ = usable;
     if (usable) {

@@ -37,6 +37,5 @@ private:
 
     const std::unique_ptr<duzevuzuve::LiveWindowHolder> holder_;
     bool moveToWindow_ = false;
-    bool applicationActive_ = isApplicationActive();
     bool layerInUse_ = false;
 };
