@@ -61,7 +61,9 @@ void AudioEncodeDevice::eofEncode() {
     if (!encoder_) return;
     ramper_.endRamper();
     encodeRamped();
-    encoder_->encodeEOF(this);
+    const int status = encoder_->encodeEOF(this);
+    if (status < 0 && status != AVERROR_EOF && status != AVERROR_EXIT)
+        muxerStream_->signalError("Audio Encoder Failed");
     encoder_.reset();
     muxerStream_->signalEOF(period_);
     av_log(nullptr, AV_LOG_INFO, "AudioEncodeDevice encoder %s\n", isQuit() ? "abort" : "end");
