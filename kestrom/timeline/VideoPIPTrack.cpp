@@ -5,27 +5,16 @@
 
 namespace duzevuzuve {
 
-namespace {
-
-VideoCommRenderEnv inTrackTime(const VideoCommRenderEnv& env, const AVTimeRange& range) {
-    VideoCommRenderEnv local = env;
-    local.playPoint.period.start -= range.getStartUs();
-    return local;
-}
-
-}  // namespace
-
 void VideoPIPTrack::getWorkingPIP(VideoCommRenderEnv& env, const VideoCustomRenderInfo& info,
                                   std::vector<SortableStickerElement>& elements) {
     checkMaxEnd(info.duration);
     refreshVideoClips(env.graphic);
     AVTimeRange range = getEffectiveRange();
-    auto local = inTrackTime(env, range);
     int key = std::numeric_limits<int>::min() + std::max(getIndex(), 0);
     for (int index = 0; auto& clip : videoClips_) {
         int position = index++;
         auto* video = clip->QueryVideoClip();
-        if (video && video->tickImage(local, info.pts - range.getStartUs())) {
+        if (video && video->tickImage(env, info.pts - range.getStartUs())) {
             elements.push_back({nullptr, this, video, video->getZValue(), key, position});
         }
     }
@@ -38,10 +27,9 @@ MediaRenderState VideoPIPTrack::renderPIP(VideoCommRenderEnv& env,
         env.graphic->getKGLGraphic()->clearRenderTargetColor(info.target, clearColor(false));
     }
     AVTimeRange range = getEffectiveRange();
-    auto local = inTrackTime(env, range);
     VideoCustomRenderInfo record(false, info.pts - range.getStartUs(), range.getDuration(),
                                  info.target, true);
-    return clip.renderImage(local, record);
+    return clip.renderImage(env, record);
 }
 
 MediaRenderState VideoPIPTrack::onRenderImage(VideoCommRenderEnv& env,
