@@ -262,7 +262,6 @@ MediaRenderState Timeline::renderImage(VideoCommRenderEnv& env) {
 
     // base -> video effects -> stickers over it -> post effects. Only the latter need a target in
     // between.
-    auto videoEffects = videoEffects_->getRenderContext(env, pts, duration);
     auto postEffects = postEffects_->getRenderContext(env, pts, duration);
     auto* output = env.graphic->getCurrentTarget();
     auto scratch = postEffects.empty() ? nullptr : env.graphic->getCacheTarget();
@@ -275,7 +274,7 @@ MediaRenderState Timeline::renderImage(VideoCommRenderEnv& env) {
     auto* picture = base->colorTexture.get();
     VideoCustomRenderInfo effectInfo(true, pts, duration, picture, middle, false);
     VideoCustomRenderInfo stickerInfo(true, pts, duration, picture, middle, true);
-    bool complete = merge(videoEffects_->renderImageWithContext(env, effectInfo, videoEffects)) &&
+    bool complete = merge(videoEffects_->renderImage(env, effectInfo)) &&
                     merge(stickers_->renderImageWithPIP(env, stickerInfo, std::move(pips)));
     if (complete && scratch) {
         VideoCustomRenderInfo postInfo(true, pts, duration, middle->colorTexture.get(), output,
