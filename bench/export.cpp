@@ -9,7 +9,7 @@
 #include <functional>
 #include <string>
 
-#include "kestrom/timeline/TimelineContext.h"
+#include "kestrom/playback/TimelineContext.h"
 #include "tests/support/EventLog.h"
 
 using namespace duzevuzuve;

@@ -7,9 +7,9 @@
 #include "kestrom/app/Registrations.h"
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/graphics/ImageIO.h"
+#include "kestrom/playback/TimelineContextHolder.h"
 #include "kestrom/source/ImageCache.h"
 #include "kestrom/source/VoiceChangeManager.h"
-#include "kestrom/timeline/TimelineContextHolder.h"
 
 using duzevuzuve::GetImageCache;
 using duzevuzuve::TimelineContext;

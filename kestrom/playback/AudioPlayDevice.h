@@ -1,0 +1,32 @@
+#pragma once
+
+#include "kestrom/playback/AudioOutputDevice.h"
+#include "kestrom/playback/AudioRenderDevice.h"
+
+namespace duzevuzuve {
+
+// Plays the preview's sound. What it writes drives the clock that pictures follow.
+class AudioPlayDevice : public AudioRenderDevice {
+public:
+    AudioPlayDevice(std::weak_ptr<AudioRenderDriver> driver,
+                    std::shared_ptr<EventReporter> reporter, std::shared_ptr<ClockWrapper> clock);
+    ~AudioPlayDevice() override { releaseHandleThread(); }
+
+    // Control thread.
+    void seek(const PlayPeriod& period) { post({AVMessage::kSeek, period}); }
+    void flushDevice() { post({AVMessage::kFlush}); }
+
+private:
+    Check checkPhyDevice() override;
+    bool onOperatePhyDevice(AudioDeviceOperator op) override;
+    void onOutputPhyDevice(const PlayPoint& point, MixerStatus status) override;
+    void onSeek(const PlayPeriod& period) override;
+
+    void write(const AVFrame* block);
+    void reportEnd(const PlayPoint& end);
+
+    std::unique_ptr<AudioOutputDevice> device_;  // while the thread runs
+    bool endReported_ = false;                   // in this play period
+};
+
+}  // namespace duzevuzuve

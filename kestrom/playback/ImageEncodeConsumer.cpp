@@ -1,0 +1,26 @@
+#include "kestrom/playback/ImageEncodeConsumer.h"
+
+#include "kestrom/graphics/Yuv420PMediaConverter.h"
+#include "platform/ImageFile.h"
+
+namespace duzevuzuve {
+
+bool ImageEncodeConsumer::encodeGpuTexture(const CustomThread& device, Graphic& graphic,
+                                           const PlayPoint& point, bool eof) {
+    const VideoEncSetting& video = setting_->vsetting;
+    const AVFramePtr frame = graphic.getyuv420Converter(video.width, video.height)
+                                 ->getRGBAFrame(graphic.getCurrentTarget());
+    if (!frame) {
+        reporter_->reportEvent("error", "readPixelFailed");
+        return false;
+    }
+    const platform::ImageView picture(frame->data[0], frame->width, frame->height,
+                                      frame->linesize[0]);
+    if (platform::writeJpeg(setting_->path, picture))
+        reporter_->reportEvent("notify", "AVMuxerEnd");
+    else
+        reporter_->reportEvent("error", "writeToFileFailed");
+    return false;
+}
+
+}  // namespace duzevuzuve

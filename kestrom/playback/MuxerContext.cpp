@@ -1,0 +1,99 @@
+#include "kestrom/playback/MuxerContext.h"
+
+namespace duzevuzuve {
+
+void StreamMuxingContext::getPacket(const PlayPeriod& period) {
+    if (ready()) return;
+    auto status = MediaRenderStatus::kEndOfStream;
+    if (stream_) pending_ = stream_->getPacket(period, status, true);
+    if (status != MediaRenderStatus::kEndOfStream) return;
+    ended_ = true;
+    av_log(nullptr, AV_LOG_INFO, "MuxerDevice end of stream:%d\n", index_);
+}
+
+void StreamMuxingContext::addstream(std::vector<AVStreamParameters>& parameters,
+                                    std::vector<std::string>& bsfs) {
+    if (!pending_) return;
+    index_ = int(parameters.size());
+    stream_->getStreamParameter(parameters.emplace_back());
+    bsfs.push_back(stream_->getBsf());
+}
+
+int StreamMuxingContext::writeMuxer(AVStreamMuxer& muxer) {
+    const int status = muxer.write(pending_.get(), index_);
+    pending_.reset();
+    return status;
+}
+
+MuxerContext::MuxerContext(std::shared_ptr<EventReporter> reporter,
+                           std::shared_ptr<MuxerStream> audio, std::shared_ptr<MuxerStream> video,
+                           std::shared_ptr<ExportSetting> setting)
+    : reporter_(std::move(reporter)),
+      setting_(std::move(setting)),
+      muxer_(setting_->path),
+      video_(std::move(video)),
+      audio_(std::move(audio)) {
+    av_log(nullptr, AV_LOG_INFO, "%s %s gifFile\n", setting_->path.c_str(),
+           setting_->exportType == kExportGif ? "is" : "is not");
+}
+
+void MuxerContext::prepareData(const PlayPeriod& period) {
+    for (StreamMuxingContext* context : {&video_, &audio_}) {
+        const MuxerStream* stream = context->stream();
+        if (const std::string error = stream ? stream->getError() : ""; !error.empty()) fail(error);
+        if (checkMuxStatus()) context->getPacket(period);
+    }
+    const bool goesOn = checkMuxStatus();
+    if (video_.stream()) video_.stream()->setUnlimited(goesOn && !audio_.ready());
+    if (audio_.stream()) audio_.stream()->setUnlimited(goesOn && !video_.ready());
+}
+
+void MuxerContext::muxData() {
+    if (!checkMuxStatus() || !video_.ready() || !audio_.ready()) return;
+    if (started_ || startFile()) writeNext();
+}
+
+// The header needs every stream's parameters, which encoders give just before their first packet.
+bool MuxerContext::startFile() {
+    std::vector<AVStreamParameters> parameters;
+    std::vector<std::string> bsfs;
+    video_.addstream(parameters, bsfs);
+    if (setting_->exportType == kExportVideo) audio_.addstream(parameters, bsfs);
+    if (parameters.empty()) {  // nothing on the timeline: no file either
+        ended_ = true;
+        return false;
+    }
+    started_ = muxer_.prepare(parameters, bsfs) && muxer_.start();
+    if (!started_) fail("AVMuxerStartError");
+    return started_;
+}
+
+void MuxerContext::writeNext() {
+    const AVPacket* video = video_.pending();
+    const AVPacket* audio = audio_.pending();
+    int status = 0;
+    if (video && (!audio || video->dts < audio->dts)) {
+        status = video_.writeMuxer(muxer_);
+    } else if (audio && setting_->exportType == kExportVideo) {
+        status = audio_.writeMuxer(muxer_);
+    } else if (audio) {
+        audio_.writeEmptyMuxer();
+    } else {
+        status = muxer_.close();
+        ended_ = true;
+    }
+    if (status < 0) fail("AVMuxerWriteError");
+    muxingPts_ = std::max<int64_t>(muxer_.getMaxPts(), 0);
+}
+
+void MuxerContext::closeMux() {
+    muxer_.close();
+}
+
+void MuxerContext::fail(const std::string& error) {
+    if (failed_) return;
+    failed_ = true;
+    reporter_->reportEvent("error", error);
+}
+
+}  // namespace duzevuzuve

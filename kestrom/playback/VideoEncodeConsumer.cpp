@@ -1,0 +1,25 @@
+#include "kestrom/playback/VideoEncodeConsumer.h"
+
+#include "kestrom/playback/FFmpegEncodeConsumer.h"
+#include "kestrom/playback/ImageEncodeConsumer.h"
+#include "kestrom/playback/VTBEncodeConsumer.h"
+
+namespace duzevuzuve {
+
+std::unique_ptr<VideoEncodeConsumer> createEncodeComsumer(
+    const std::shared_ptr<EventReporter>& reporter, const std::shared_ptr<ExportSetting>& setting,
+    const std::shared_ptr<MuxerStream>& stream, bool useHw) {
+    switch (setting->exportType) {
+        case kExportVideo:
+            if (useHw) return std::make_unique<VTBEncodeConsumer>(setting, stream);
+            [[fallthrough]];
+        case kExportGif:
+            return std::make_unique<FFmpegEncodeConsumer>(setting, stream);
+        case kExportImage:
+            return std::make_unique<ImageEncodeConsumer>(reporter, setting);
+        default:
+            return nullptr;
+    }
+}
+
+}  // namespace duzevuzuve

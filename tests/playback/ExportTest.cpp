@@ -1,0 +1,228 @@
+#include <gtest/gtest.h>
+#include <malloc.h>
+#include <sys/resource.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <numeric>
+#include <thread>
+
+#include "kestrom/playback/TimelineContext.h"
+#include "platform/VideoEncoder.h"
+#include "tests/support/EventLog.h"
+#include "tests/support/Fixtures.h"
+#include "tests/support/MediaFile.h"
+#include "tests/support/NumberedVideo.h"
+#include "tests/support/TemporaryFile.h"
+
+using namespace duzevuzuve;
+using namespace std::chrono_literals;
+
+namespace {
+
+class Export : public testing::Test {
+protected:
+    static void SetUpTestSuite() {
+        ASSERT_TRUE(numbered_video::write(temporaryFile("source.mp4"), 320, 180, 30, 120));
+    }
+
+    // Frames 10 to 39 of the film, then 60 to 89.
+    void fillTimeline(const std::string& source = temporaryFile("source.mp4")) {
+        context.timeline()->changeTlVideoSize(320, 180);
+        const auto track = context.timeline()->insertVideoTrack(0, kVideoTrackMain);
+        track->insertClip(source, -1, 333333, 1333333);
+        track->insertClip(source, -1, 2000000, 3000000);
+    }
+
+    std::shared_ptr<ExportSetting> setting(const std::string& name) {
+        auto result = std::make_shared<ExportSetting>();
+        result->path = temporaryFile(name);
+        result->vsetting.width = 320;
+        result->vsetting.height = 180;
+        std::filesystem::remove(result->path);
+        return result;
+    }
+
+    // The last word of the export: "AVMuxerEnd" or its error.
+    std::string run(const std::shared_ptr<ExportSetting>& asked) {
+        events->clear();
+        context.compile(asked);
+        std::string end = events->waitForEnd();
+        context.stop();
+        EXPECT_EQ(events->values("error").size() + events->values("notify").size(), 1U);
+        return end;
+    }
+
+    std::vector<int> numbersIn(const std::string& path) {
+        std::vector<int> numbers;
+        for (const auto& frame : MediaFile(path).decode(AVMEDIA_TYPE_VIDEO))
+            numbers.push_back(numbered_video::readNumber(*frame));
+        return numbers;
+    }
+
+    std::shared_ptr<EventLog> events = std::make_shared<EventLog>();
+    TimelineContext context{events};
+};
+
+}  // namespace
+
+TEST_F(Export, HasEveryFrameOfEveryClip) {
+    fillTimeline();
+    std::vector<int> expected(60);
+    std::iota(expected.begin(), expected.begin() + 30, 10);
+    std::iota(expected.begin() + 30, expected.end(), 60);
+    for (const auto& [device, codec] : {std::pair(false, ""), std::pair(true, ""),
+                                        std::pair(false, "libx265"), std::pair(true, "libx265")}) {
+        const auto asked = setting("cut.mp4");
+        asked->vsetting.hwencoder = device;
+        asked->vsetting.codecname = codec;
+        ASSERT_EQ(run(asked), "AVMuxerEnd");
+        EXPECT_EQ(numbersIn(asked->path), expected);
+        const MediaFile file(asked->path);
+        ASSERT_TRUE(file.opened());
+        EXPECT_NEAR(file.seconds(AVMEDIA_TYPE_VIDEO), 2.0, 0.001);
+        EXPECT_EQ(file.stream(AVMEDIA_TYPE_VIDEO)->codecpar->color_space, AVCOL_SPC_SMPTE170M);
+        const auto positions = events->numbers(1);
+        ASSERT_FALSE(positions.empty());
+        EXPECT_EQ(positions.back().first, 2000000);
+        EXPECT_EQ(positions.back().second, 2000000);
+    }
+}
+
+// The film beeps on each of its seconds.
+TEST_F(Export, KeepsSoundInStepWithThePicture) {
+    const auto track = context.timeline()->insertVideoTrack(0, kVideoTrackMain);
+    track->insertClip(fixture("bars.mp4"), -1, 1000000, 3000000);
+    track->insertClip(fixture("bars.mp4"), -1, 10000000, 12000000);
+    const auto asked = setting("sound.mp4");
+    asked->vsetting.framerate = 25;
+    ASSERT_EQ(run(asked), "AVMuxerEnd");
+
+    const std::vector<int> numbers = numbersIn(asked->path);
+    ASSERT_EQ(numbers.size(), 100U);
+    EXPECT_EQ(numbers[0], 25);
+    EXPECT_EQ(numbers[50], 250);
+    MediaFile file(asked->path);
+    EXPECT_EQ(file.stream(AVMEDIA_TYPE_VIDEO)->index, 0);
+    EXPECT_NEAR(file.seconds(AVMEDIA_TYPE_AUDIO), 4, 0.05);
+
+    std::vector<float> samples;
+    int rate = 0;
+    for (const auto& frame : file.decode(AVMEDIA_TYPE_AUDIO)) {
+        const auto* left = reinterpret_cast<const float*>(frame->data[0]);
+        samples.insert(samples.end(), left, left + frame->nb_samples);
+        rate = frame->sample_rate;
+    }
+    for (int second = 0; second < 4; ++second) {
+        const auto loud = [](float sample) { return std::abs(sample) > 0.02F; };
+        const auto from = samples.begin() + std::max(second * rate - rate / 2, 0);
+        const auto onset = std::find_if(from, samples.end(), loud) - samples.begin();
+        EXPECT_NEAR(double(onset) / rate, second, 0.02);
+        const auto quiet = samples.begin() + second * rate + rate / 5;
+        EXPECT_TRUE(std::none_of(quiet, quiet + rate / 2, loud)) << second;
+    }
+}
+
+// Loudness normalisation lags 3 s behind its input, and the next clip's sound waits for the
+// picture: at a cut each stream needs the other to get ahead.
+TEST_F(Export, GetsOverACutWithLoudnessNormalisation) {
+    const auto track = context.timeline()->insertVideoTrack(0, kVideoTrackMain);
+    for (int i = 0; i < 3; ++i) track->insertClip(fixture("bars.mp4"), -1, 0, 5000000);
+    const auto asked = setting("loud.mp4");
+    asked->vsetting.framerate = 60;
+    asked->asetting.agctype = "loudnorm";
+    ASSERT_EQ(run(asked), "AVMuxerEnd");
+    EXPECT_NEAR(MediaFile(asked->path).seconds(AVMEDIA_TYPE_AUDIO), 15, 0.1);
+    EXPECT_NEAR(MediaFile(asked->path).seconds(AVMEDIA_TYPE_VIDEO), 15, 0.01);
+}
+
+TEST_F(Export, WritesAnimationsAndStills) {
+    fillTimeline();
+    const auto gif = setting("cut.gif");
+    gif->vsetting.framerate = 10;
+    ASSERT_EQ(run(gif), "AVMuxerEnd");
+    EXPECT_EQ(numbersIn(gif->path), (std::vector{10, 13, 16, 19, 22, 25, 28, 31, 34, 37,  //
+                                                 60, 63, 66, 69, 72, 75, 78, 81, 84, 87}));
+    const auto still = setting("cut.jpg");
+    ASSERT_EQ(run(still), "AVMuxerEnd");
+    EXPECT_EQ(numbersIn(still->path), std::vector{10});
+    const MediaFile picture(still->path);
+    EXPECT_EQ(picture.stream(AVMEDIA_TYPE_VIDEO)->codecpar->width, 320);
+    EXPECT_EQ(picture.stream(AVMEDIA_TYPE_VIDEO)->codecpar->height, 180);
+}
+
+// Whatever goes wrong is said once, never called an end, and leaves the next export alone.
+TEST_F(Export, FailsHonestly) {
+    fillTimeline();
+    struct Case {
+        const char* error;
+        std::function<void(ExportSetting&)> spoil;
+    };
+    const std::vector<Case> cases{
+        {"AVMuxerStartError", [](auto& s) { s.path = "/nowhere/film.mp4"; }},
+        {"AVMuxerStartError", [](auto& s) { s.path = temporaryFile("film.unknown"); }},
+        {"writeToFileFailed", [](auto& s) { s.path = "/nowhere/picture.jpg"; }},
+        {"startEncoding", [](auto& s) { s.exportType = 7; }},
+        {"startEncoding", [](auto& s) { s.vsetting.preset = "none of them"; }},
+    };
+    for (const Case& c : cases) {
+        const auto asked = setting("failing.mp4");
+        asked->vsetting.hwencoder = false;
+        c.spoil(*asked);
+        EXPECT_EQ(run(asked), c.error) << asked->path;
+    }
+
+    platform::VideoEncoder::setAvailable(false);
+    const auto asked = setting("fallback.mp4");
+    EXPECT_EQ(run(asked), "AVMuxerEnd");
+    platform::VideoEncoder::setAvailable(true);
+    EXPECT_EQ(numbersIn(asked->path).size(), 60U);
+}
+
+TEST_F(Export, ReportsAFullDisk) {
+    fillTimeline();
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit old{};
+    getrlimit(RLIMIT_FSIZE, &old);
+    const rlimit small{3000, old.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    const std::string end = run(setting("full.mp4"));
+    setrlimit(RLIMIT_FSIZE, &old);
+    EXPECT_EQ(end, "AVMuxerWriteError");
+}
+
+TEST_F(Export, ReportsASourceThatVanished) {
+    const std::string source = temporaryFile("vanishing.mp4");
+    std::filesystem::copy_file(temporaryFile("source.mp4"), source,
+                               std::filesystem::copy_options::overwrite_existing);
+    fillTimeline(source);
+    std::filesystem::resize_file(source, 3000);
+    EXPECT_EQ(run(setting("vanished.mp4")), "renderImageFailed");
+}
+
+// Memory and threads are given back, however often a person exports.
+TEST_F(Export, CanBeRepeated) {
+    context.timeline()
+        ->insertVideoTrack(0, kVideoTrackMain)
+        ->insertClip(temporaryFile("source.mp4"), 0, 0, 200000);
+    const auto threads = [] {
+        const std::filesystem::directory_iterator tasks("/proc/self/task");
+        return std::distance(begin(tasks), end(tasks));
+    };
+    const auto exportTimes = [&](int times) {
+        for (int i = 0; i < times; ++i) ASSERT_EQ(run(setting("again.mp4")), "AVMuxerEnd");
+    };
+    exportTimes(5);
+    std::this_thread::sleep_for(500ms);  // decoders that were let go of end on their own
+    const auto threadsBefore = threads();
+    const size_t bytesBefore = mallinfo2().uordblks;
+    exportTimes(20);
+    for (int i = 0; i < 500 && threads() > threadsBefore; ++i) std::this_thread::sleep_for(10ms);
+    EXPECT_LE(threads(), threadsBefore);
+    EXPECT_LT(mallinfo2().uordblks, bytesBefore + 2000000) << bytesBefore;
+}

@@ -1,0 +1,295 @@
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <random>
+#include <thread>
+
+#include "kestrom/playback/TimelineContextHolder.h"
+#include "platform/Layer.h"
+#include "tests/support/EventLog.h"
+#include "tests/support/Fixtures.h"
+#include "tests/support/HeardSound.h"
+#include "tests/support/MediaFile.h"
+#include "tests/support/NumberedVideo.h"
+#include "tests/support/TemporaryFile.h"
+
+using namespace duzevuzuve;
+using namespace std::chrono_literals;
+
+namespace {
+
+class Preview : public testing::Test {
+protected:
+    static void SetUpTestSuite() { ASSERT_TRUE(numbered_video::write(film(), 320, 180, 25, 250)); }
+    static std::string film() { return temporaryFile("film.mp4"); }
+
+    void SetUp() override {
+        context.timeline()->changeTlVideoSize(320, 180);
+        context.timeline()->insertVideoTrack(0, kVideoTrackMain)->insertClip(film(), 0);
+        showWindow(20);
+        context.connectWindow(window);
+    }
+    void showWindow(int size) {
+        layer->setSize({16.0 * size, 9.0 * size});
+        window->setWindow(layer);
+        window->changeSize({16U * size, 9U * size});
+    }
+
+    int shownNumber() const {
+        const auto picture = layer->presentedPicture();
+        if (!picture || picture->width == 0) return -1;
+        int number = 0;
+        const uint8_t* row = picture->rowFromTop(picture->height / 2);
+        for (int bit = 0; bit < numbered_video::kBits; ++bit) {
+            const int x = (2 * bit + 1) * picture->width / (2 * numbered_video::kBits);
+            if (row[x * 4 + 2] > 125) number |= 1 << bit;  // blue has no grain
+        }
+        return number;
+    }
+
+    // Slow machines get their time.
+    template <class Condition>
+    static bool waitUntil(Condition condition) {
+        for (int i = 0; i < 1000 && !condition(); ++i) std::this_thread::sleep_for(10ms);
+        return condition();
+    }
+
+    HeardSound heard;
+    std::shared_ptr<EventLog> events = std::make_shared<EventLog>();
+    std::shared_ptr<platform::Layer> layer = std::make_shared<platform::Layer>();
+    std::shared_ptr<LiveWindow> window = std::make_shared<LiveWindow>();
+    std::shared_ptr<TimelineContext> shared = std::make_shared<TimelineContext>(events);
+    TimelineContext& context = *shared;
+};
+
+}  // namespace
+
+TEST_F(Preview, ShowsTheFrameOfEverySeek) {
+    std::mt19937 random(7);
+    for (int i = 0; i < 30; ++i) {
+        const int frame = int(random() % 250);
+        const int id = context.seek(frame * 40000 + 1000);
+        ASSERT_TRUE(events->waitForNumbers(kSeekComplete, id)) << frame;
+        EXPECT_EQ(shownNumber(), frame);
+        EXPECT_EQ(context.getPlayPts(), frame * 40000 + 1000);
+    }
+    // A fast drag: what counts is where it ends.
+    int id = 0;
+    for (int frame = 0; frame < 200; frame += 5) id = context.seek(frame * 40000 + 1000);
+    ASSERT_TRUE(events->waitForNumbers(kSeekComplete, id));
+    EXPECT_EQ(shownNumber(), 195);
+    id = context.seek(99000000);
+    ASSERT_TRUE(events->waitForNumbers(kSeekComplete, id));
+    EXPECT_EQ(shownNumber(), 249);
+}
+
+TEST_F(Preview, GivesTheWindowBackAtOnce) {
+    for (int i = 0; i < 20; ++i) {
+        context.seek(i * 200000);
+        std::this_thread::sleep_for(5ms);
+        const auto start = std::chrono::steady_clock::now();
+        window->destroyWindow();
+        EXPECT_LT(std::chrono::steady_clock::now() - start, 1s);
+        showWindow(20 + i);
+    }
+    const int id = context.seek(2001000);
+    ASSERT_TRUE(events->waitForNumbers(kSeekComplete, id));
+    EXPECT_EQ(shownNumber(), 50);
+    EXPECT_EQ(layer->presentedPicture()->width, 16 * 39);
+}
+
+TEST_F(Preview, PicksFramesAndColours) {
+    ASSERT_TRUE(events->waitForNumbers(kSeekComplete, context.seek(7 * 40000 + 1000)));
+    const int frame = context.videoRenderDriver().captureFrame();
+    EXPECT_TRUE(events->waitFor("captureFrame", std::to_string(frame)));
+    // 7 is white, white, white, black, ... from the left.
+    for (const auto& [x, colour] : {std::pair(0.05F, 0.95F), std::pair(0.35F, 0.05F)}) {
+        const int id = context.videoRenderDriver().captureColor(x, 0.5F);
+        ASSERT_TRUE(events->waitFor("captureColor", std::to_string(id)));
+        EXPECT_NEAR(context.videoRenderDriver().getCapturedColor().b, colour, 0.15);
+    }
+}
+
+// The app's handle holds back what a drag asks for while a seek is still being shown.
+TEST_F(Preview, IssuesOnlyTheSeeksOfADragThatCount) {
+    ASSERT_TRUE(events->waitForNumbers(kSeekComplete, context.seek(0)));
+    events->clear();
+    TimelineContextHolder holder(shared);
+    EXPECT_EQ(holder.nSeek(1001000, false), 0);
+    const int64_t first = holder.getLastSeekIssueTime();
+    EXPECT_EQ(holder.nSeek(2001000, false), 1);
+    EXPECT_EQ(holder.nSeek(3001000, false), 1);
+    EXPECT_EQ(holder.getLastSeekIssueTime(), first);
+    EXPECT_EQ(holder.nGetPlayPts(true), 3001000);
+    EXPECT_FALSE(holder.endOfPeriod(1000));
+
+    const int id = int(events->waitForAny(kSeekComplete));
+    EXPECT_EQ(holder.nSeekWhenLstCompl(id), 0);
+    ASSERT_TRUE(events->waitForNumbers(kSeekComplete, id + 1));
+    EXPECT_EQ(shownNumber(), 75);
+
+    // A completion that never comes is given up for.
+    EXPECT_EQ(holder.nSeek(4001000, false), 1);
+    EXPECT_EQ(holder.nSeekWhenTimeOut(first), 1);
+    EXPECT_EQ(holder.nSeekWhenTimeOut(holder.getLastSeekIssueTime()), 0);
+    EXPECT_EQ(context.getPlayPts(), 4001000);
+
+    shared = nullptr;
+    holder.nRelease();
+    EXPECT_EQ(holder.nSeek(0, true), -1);
+}
+
+TEST_F(Preview, PlaysInRealTimeAndStandsStillWhenPaused) {
+    context.play();
+    EXPECT_TRUE(context.isPlaying());
+    ASSERT_TRUE(waitUntil([&] { return context.getPlayPts() > 200000; }));
+    const int64_t before = context.getPlayPts();
+    auto start = std::chrono::steady_clock::now();
+    ASSERT_TRUE(waitUntil([&] { return context.getPlayPts() >= before + 1000000; }));
+    EXPECT_GT(std::chrono::steady_clock::now() - start, 900ms);
+    EXPECT_FALSE(events->numbers(kPlayPosition).empty());
+
+    context.pause();
+    int64_t paused = 0;
+    ASSERT_TRUE(waitUntil([&] {
+        paused = context.getPlayPts();
+        std::this_thread::sleep_for(100ms);
+        return context.getPlayPts() == paused;
+    }));
+    EXPECT_TRUE(waitUntil([&] { return std::abs(shownNumber() - paused / 40000) <= 1; }));
+
+    // The window is taken away while frames are drawn for it.
+    context.play();
+    ASSERT_TRUE(waitUntil([&] { return context.getPlayPts() > paused; }));
+    start = std::chrono::steady_clock::now();
+    window->destroyWindow();
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 1s);
+    showWindow(20);
+
+    context.seek(9500000);
+    EXPECT_NE(events->waitForValue("endTlPlay"), "");
+    EXPECT_NEAR(double(context.getPlayPts()), 1e7, 5e4);
+    EXPECT_EQ(events->values("endTlPlay").size(), 1U);
+}
+
+// The app went to the background and came back.
+TEST_F(Preview, ShowsTheSameFrameInANewWindow) {
+    for (const int frame : {125, 249}) {
+        ASSERT_TRUE(events->waitForNumbers(kSeekComplete, context.seek(frame * 40000 + 1000)));
+        for (int i = 0; i < 3; ++i) {
+            window->destroyWindow();
+            layer = std::make_shared<platform::Layer>();
+            showWindow(20 + i);
+            ASSERT_TRUE(waitUntil([&] { return shownNumber() >= 0; }));
+            EXPECT_EQ(shownNumber(), frame);
+        }
+    }
+}
+
+TEST_F(Preview, GivesWayToAnExportAndComesBack) {
+    ASSERT_TRUE(events->waitForNumbers(kSeekComplete, context.seek(1001000)));
+    const auto asked = std::make_shared<ExportSetting>();
+    asked->path = film() + ".exported.mp4";
+    asked->vsetting.width = 160;
+    asked->vsetting.height = 90;
+    context.compile(asked);
+    EXPECT_EQ(context.seek(0), 0);
+    context.play();
+    EXPECT_FALSE(context.isPlaying());
+    context.compile(asked);  // starts it again
+    EXPECT_EQ(events->waitForEnd(), "AVMuxerEnd");
+    EXPECT_NEAR(double(context.getMuxingPts()), 1e7, 5e4);
+    EXPECT_TRUE(events->values("error").empty());
+
+    context.stop();
+    EXPECT_EQ(context.getMuxingPts(), 0);
+    ASSERT_TRUE(events->waitForNumbers(kSeekComplete, context.seek(3001000)));
+    EXPECT_EQ(shownNumber(), 75);
+}
+
+// Each clip has a tone of its own, and music runs under all of them.
+TEST_F(Preview, PlaysAndExportsTheRightTonesWithoutAClick) {
+    context.timeline()->clear(true, true);
+    const auto track = context.timeline()->insertVideoTrack(0, kVideoTrackMain);
+    for (const char* clip : {"red.mp4", "lime.mp4", "blue.mp4"})
+        track->insertClip(fixture(clip), -1, 500000, 1500000);
+    const auto music = context.timeline()->insertAudioTrack(-1)->insertClip(
+        fixture("audio_only.m4a"), -1, 0, 1000000);
+    music->setLoop(true);
+    music->setTrackOutPoint(3000000, true);
+    music->setFadeDuration({1000000, 1000000}, true);
+
+    context.play();
+    ASSERT_FALSE(events->waitForValue("endTlPlay").empty());
+    const auto asked = std::make_shared<ExportSetting>();
+    asked->path = film() + ".tones.mp4";
+    context.compile(asked);
+    ASSERT_EQ(events->waitForEnd(), "AVMuxerEnd");
+    context.stop();
+    std::vector<float> exported;
+    for (const auto& frame : MediaFile(asked->path).decode(AVMEDIA_TYPE_AUDIO)) {
+        const auto* left = reinterpret_cast<const float*>(frame->data[0]);
+        exported.insert(exported.end(), left, left + frame->nb_samples);
+    }
+
+    for (const std::vector<float>& sound : {heard.samples(), exported}) {
+        ASSERT_GT(sound.size(), 44100 * 2.9);
+        for (int second = 0; second < 3; ++second) {
+            for (const int hertz : {500, 1000, 2000, 440}) {
+                // One speaker's part of a tone of 1/8.
+                double expected = 0.125 / std::numbers::sqrt2;
+                if (hertz == 440)
+                    expected *= second == 1 ? 1 : 0.5;  // amid its fades
+                else if (hertz != 500 << second)
+                    expected = 0;
+                const float* middle = &sound[size_t((second + 0.3) * 44100)];
+                EXPECT_NEAR(toneLevel(middle, 17640, hertz, 44100), expected, 0.004)
+                    << hertz << " Hz in second " << second;
+            }
+        }
+        // The steepest slope of both tones together; a click would be steeper.
+        float step = 0;
+        for (size_t i = 1; i < sound.size(); ++i)
+            step = std::max(step, std::abs(sound[i] - sound[i - 1]));
+        EXPECT_LT(step, 0.04);
+    }
+}
+
+// The film beeps whenever the number of its frame is a multiple of 25.
+TEST_F(Preview, ShowsWhatItPlays) {
+    context.timeline()->clear(true, true);
+    context.timeline()->insertVideoTrack(0, kVideoTrackMain)->insertClip(fixture("bars.mp4"), 0);
+
+    std::vector<HeardSound::Clock::time_point> flashes;
+    const auto playUntil = [&](int64_t position) {
+        context.play();
+        const auto deadline = HeardSound::Clock::now() + 10s;
+        for (int last = shownNumber();
+             context.getPlayPts() < position && HeardSound::Clock::now() < deadline;) {
+            const int number = shownNumber();
+            if (number / 25 == last / 25 + 1 && number < last + 5)
+                flashes.push_back(HeardSound::Clock::now());
+            last = number;
+            std::this_thread::sleep_for(1ms);
+        }
+    };
+    context.seek(500000);
+    playUntil(1400000);
+    context.pause();
+    std::this_thread::sleep_for(300ms);
+    playUntil(2400000);
+    context.seek(7600000);  // while it plays
+    playUntil(8400000);
+    context.pause();
+    context.seek(12600000);
+    playUntil(13400000);
+    context.stop();
+
+    const auto beeps = heard.onsets();
+    ASSERT_EQ(beeps.size(), 4U);
+    ASSERT_EQ(flashes.size(), 4U);
+    for (size_t i = 0; i < beeps.size(); ++i) {
+        const std::chrono::duration<double, std::milli> late = flashes[i] - beeps[i];
+        EXPECT_LT(std::abs(late.count()), 40) << i;
+    }
+}
