@@ -12,8 +12,8 @@
 #include <functional>
 #include <string>
 
-#include "kestrom/media/AVDemuxer.h"
-#include "kestrom/media/FFmpegAVStreamDecoder.h"
+#include "kestrom/media/decode/FFmpegAVStreamDecoder.h"
+#include "kestrom/media/demux/AVDemuxer.h"
 
 using namespace duzevuzuve;
 

@@ -12,8 +12,8 @@
 #include <thread>
 #include <vector>
 
-#include "kestrom/media/AVDemuxer.h"
-#include "kestrom/media/FFmpegAVStreamDecoder.h"
+#include "kestrom/media/decode/FFmpegAVStreamDecoder.h"
+#include "kestrom/media/demux/AVDemuxer.h"
 #include "kestrom/source/ChangeableMediaSource.h"
 
 using namespace duzevuzuve;

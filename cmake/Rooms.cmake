@@ -4,7 +4,7 @@ set(KESTROM_ROOMS "" CACHE INTERNAL "rooms declared so far, top floor first")
 
 function(kestrom_room folder)
   cmake_parse_arguments(ROOM "" "" "LINK" ${ARGN})
-  file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.cpp
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.cpp
        ${CMAKE_SOURCE_DIR}/${folder}/*.c)
   get_filename_component(name ${folder} NAME)
   if(NOT sources)

@@ -7,7 +7,7 @@
 #include "kestrom/app/UxJobDesc.h"
 #include "kestrom/core/ExportSetting.h"
 #include "kestrom/jobs/AVRecordSetting.h"
-#include "kestrom/media/JobDesc.h"
+#include "kestrom/jobs/JobDesc.h"
 
 // The app's settings as the engine's records. Encoder settings are logged as they come out; a null
 // one gives zeros, not the defaults.

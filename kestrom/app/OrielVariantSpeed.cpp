@@ -1,6 +1,6 @@
 #include "kestrom/app/OrielVariantSpeed.h"
 
-#include "kestrom/media/VariantSpeedAdjuster.h"
+#include "kestrom/media/speed/VariantSpeedAdjuster.h"
 
 using duzevuzuve::VariantSpeedAdjuster;
 

@@ -2,7 +2,7 @@
 
 #include <mutex>
 
-#include "kestrom/media/SpeedInterface.h"
+#include "kestrom/media/speed/SpeedInterface.h"
 #include "kestrom/timeline/PictureEffects.h"
 
 void registerEngine() {

@@ -11,8 +11,8 @@
 #include "kestrom/core/SizeUtils.h"
 #include "kestrom/graphics/KGLGraphic.h"
 #include "kestrom/kgl/GLError.h"
-#include "kestrom/media/FFmpegAVStreamDecoder.h"
-#include "kestrom/media/SimpleVideoDemuxer.h"
+#include "kestrom/media/decode/FFmpegAVStreamDecoder.h"
+#include "kestrom/media/demux/SimpleVideoDemuxer.h"
 #include "platform/Bundle.h"
 
 namespace duzevuzuve {

@@ -7,7 +7,7 @@
 #include "kestrom/core/DataBuffer.h"
 #include "kestrom/graphics/KGLTexture.h"
 #include "kestrom/graphics/MaskShapeAttribute.h"
-#include "kestrom/media/SourceAttributes.h"
+#include "kestrom/media/clip/SourceAttributes.h"
 #include "platform/ImageFile.h"
 
 // Still pictures between files, frames, textures and the framebuffer.

@@ -6,8 +6,8 @@
 #include "kestrom/graphics/CpuPictureConverter.h"
 #include "kestrom/graphics/MediaTexture.h"
 #include "kestrom/graphics/TargetStores.h"
-#include "kestrom/media/SourceAttributes.h"
-#include "kestrom/media/SourceVideoRenderTarget.h"
+#include "kestrom/media/clip/SourceAttributes.h"
+#include "kestrom/media/clip/SourceVideoRenderTarget.h"
 
 namespace duzevuzuve {
 

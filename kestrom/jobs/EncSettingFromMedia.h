@@ -3,7 +3,7 @@
 #include <cstdint>
 
 #include "kestrom/core/EncSetting.h"
-#include "kestrom/media/MediaInfo.h"
+#include "kestrom/media/demux/MediaInfo.h"
 
 // Encoder settings that follow from the file a job reads.
 namespace duzevuzuve {

@@ -2,7 +2,7 @@
 
 #include "kestrom/core/AudioInOutRamper.h"
 #include "kestrom/core/ExportSetting.h"
-#include "kestrom/media/AACEncoder.h"
+#include "kestrom/media/encode/AACEncoder.h"
 #include "kestrom/playback/AudioRenderDevice.h"
 #include "kestrom/playback/MuxerStream.h"
 

@@ -2,8 +2,8 @@
 
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/graphics/Yuv420PMediaConverter.h"
-#include "kestrom/media/GIFEncoder.h"
-#include "kestrom/media/LibX2645Encoder.h"
+#include "kestrom/media/encode/GIFEncoder.h"
+#include "kestrom/media/encode/LibX2645Encoder.h"
 
 extern "C" {
 #include <libavutil/time.h>

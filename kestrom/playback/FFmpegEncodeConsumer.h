@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kestrom/media/AVStreamEncoder.h"
+#include "kestrom/media/encode/AVStreamEncoder.h"
 #include "kestrom/playback/VideoEncodeConsumer.h"
 
 namespace duzevuzuve {

@@ -7,7 +7,7 @@
 
 #include "kestrom/core/EventReporter.h"
 #include "kestrom/core/ExportSetting.h"
-#include "kestrom/media/AVStreamMuxer.h"
+#include "kestrom/media/encode/AVStreamMuxer.h"
 #include "kestrom/playback/MuxerStream.h"
 
 namespace duzevuzuve {

@@ -1,7 +1,7 @@
 #include "kestrom/playback/VTBEncodeConsumer.h"
 
 #include "kestrom/graphics/Yuv420PMediaConverter.h"
-#include "kestrom/media/FFmpegVTBEncoder.h"
+#include "kestrom/media/encode/FFmpegVTBEncoder.h"
 
 namespace duzevuzuve {
 

@@ -3,7 +3,7 @@
 #include <memory>
 #include <string>
 
-#include "kestrom/media/AVIndependPacketReader.h"
+#include "kestrom/media/clip/AVIndependPacketReader.h"
 #include "kestrom/source/Source.h"
 
 namespace duzevuzuve {

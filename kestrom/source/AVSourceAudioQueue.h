@@ -4,7 +4,7 @@
 
 #include "kestrom/core/AVPtr.h"
 #include "kestrom/core/AudioPackedDataQueue.h"
-#include "kestrom/media/SourceAudioRenderTarget.h"
+#include "kestrom/media/clip/SourceAudioRenderTarget.h"
 #include "kestrom/source/AVSourceRenderQueue.h"
 
 namespace duzevuzuve {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "kestrom/media/VolumeAdjuster.h"
+#include "kestrom/media/filter/VolumeAdjuster.h"
 
 namespace duzevuzuve {
 namespace {

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "kestrom/core/AudioInOutRamper.h"
-#include "kestrom/media/AVStreamFilter.h"
-#include "kestrom/media/SndVariantSpeed.h"
+#include "kestrom/media/filter/AVStreamFilter.h"
+#include "kestrom/media/speed/SndVariantSpeed.h"
 #include "kestrom/source/AVSourceAudioQueue.h"
 #include "kestrom/source/AVSourceCommonRender.h"
 #include "kestrom/source/SourceAudioRender.h"

@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "kestrom/core/FFmpegUtils.h"
-#include "kestrom/media/FFmpegAVStreamDecoder.h"
+#include "kestrom/media/decode/FFmpegAVStreamDecoder.h"
 
 namespace duzevuzuve {
 

@@ -8,10 +8,10 @@
 
 #include "kestrom/core/CustomThread.h"
 #include "kestrom/core/StreamingStates.h"
-#include "kestrom/media/AVDecodedDataReceiver.h"
-#include "kestrom/media/AVPacketReader.h"
-#include "kestrom/media/AVStreamDecoder.h"
-#include "kestrom/media/SourceRenderTarget.h"
+#include "kestrom/media/clip/AVPacketReader.h"
+#include "kestrom/media/clip/SourceRenderTarget.h"
+#include "kestrom/media/decode/AVDecodedDataReceiver.h"
+#include "kestrom/media/decode/AVStreamDecoder.h"
 #include "kestrom/source/AVSourceRenderQueue.h"
 #include "kestrom/source/SourceStreamAutoController.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "kestrom/core/PlayPeriod.h"
-#include "kestrom/media/AVPacketPtsInfo.h"
+#include "kestrom/media/clip/AVPacketPtsInfo.h"
 
 namespace duzevuzuve {
 

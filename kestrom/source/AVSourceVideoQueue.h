@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <deque>
 
-#include "kestrom/media/SourceVideoRenderTarget.h"
+#include "kestrom/media/clip/SourceVideoRenderTarget.h"
 #include "kestrom/source/AVSourceRenderQueue.h"
 
 namespace duzevuzuve {

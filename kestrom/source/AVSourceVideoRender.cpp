@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "kestrom/core/FFmpegUtils.h"
-#include "kestrom/media/VTBDecoder.h"
+#include "kestrom/media/decode/VTBDecoder.h"
 
 extern "C" {
 #include <libavutil/time.h>

@@ -3,7 +3,7 @@
 #include <atomic>
 #include <cstdint>
 
-#include "kestrom/media/AVStreamFilter.h"
+#include "kestrom/media/filter/AVStreamFilter.h"
 #include "kestrom/source/AVSourceCommonRender.h"
 #include "kestrom/source/AVSourceVideoQueue.h"
 #include "kestrom/source/SourceVideoPostProcessor.h"

@@ -6,8 +6,8 @@
 #include <string>
 
 #include "kestrom/core/UniqueIdHelper.h"
-#include "kestrom/media/SourceAttributes.h"
-#include "kestrom/media/SourceVideoRenderTarget.h"
+#include "kestrom/media/clip/SourceAttributes.h"
+#include "kestrom/media/clip/SourceVideoRenderTarget.h"
 #include "kestrom/source/Source.h"
 #include "kestrom/source/SourceManager.h"
 

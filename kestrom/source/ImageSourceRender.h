@@ -5,7 +5,7 @@
 #include <mutex>
 
 #include "kestrom/core/CustomTaskThread.h"
-#include "kestrom/media/SourceAttributes.h"
+#include "kestrom/media/clip/SourceAttributes.h"
 #include "kestrom/source/SourceVideoPostProcessor.h"
 #include "kestrom/source/SourceVideoRender.h"
 

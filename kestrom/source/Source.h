@@ -9,7 +9,7 @@
 #include "kestrom/core/StreamingStates.h"
 #include "kestrom/core/UniqueIdHelper.h"
 #include "kestrom/core/multi_inherit_enable_shared_from_this.h"
-#include "kestrom/media/SourceSettingApplyer.h"
+#include "kestrom/media/clip/SourceSettingApplyer.h"
 #include "kestrom/source/SourceAudioRender.h"
 #include "kestrom/source/SourceVideoRender.h"
 

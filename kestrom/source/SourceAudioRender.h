@@ -3,9 +3,9 @@
 #include <memory>
 
 #include "kestrom/core/AVSampleAttributes.h"
-#include "kestrom/media/SourceAttributes.h"
-#include "kestrom/media/SourceAudioRenderTarget.h"
-#include "kestrom/media/VolumeAdjuster.h"
+#include "kestrom/media/clip/SourceAttributes.h"
+#include "kestrom/media/clip/SourceAudioRenderTarget.h"
+#include "kestrom/media/filter/VolumeAdjuster.h"
 #include "kestrom/source/SourceStreamCommonRender.h"
 
 namespace duzevuzuve {

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "kestrom/media/AVStreamFilter.h"
-#include "kestrom/media/VideoScaler.h"
-#include "kestrom/media/VideoStreamFpsLimiter.h"
+#include "kestrom/media/filter/AVStreamFilter.h"
+#include "kestrom/media/filter/VideoScaler.h"
+#include "kestrom/media/filter/VideoStreamFpsLimiter.h"
 #include "kestrom/source/SourceVideoRender.h"
 
 namespace duzevuzuve {

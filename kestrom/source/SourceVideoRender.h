@@ -1,7 +1,7 @@
 #pragma once
 
 #include "kestrom/core/Extent2D.h"
-#include "kestrom/media/SourceVideoRenderTarget.h"
+#include "kestrom/media/clip/SourceVideoRenderTarget.h"
 #include "kestrom/source/SourceStreamCommonRender.h"
 
 namespace duzevuzuve {

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <deque>
 
-#include "kestrom/media/AVPacketReader.h"
+#include "kestrom/media/clip/AVPacketReader.h"
 
 namespace duzevuzuve {
 

@@ -2,7 +2,7 @@
 
 #include <atomic>
 
-#include "kestrom/media/FFmpegVoiceChanger.h"
+#include "kestrom/media/speed/FFmpegVoiceChanger.h"
 
 namespace duzevuzuve {
 

@@ -3,9 +3,9 @@
 #include <memory>
 
 #include "kestrom/core/AVSampleAttributes.h"
-#include "kestrom/media/AVStreamFilter.h"
-#include "kestrom/media/SndVoiceChanger.h"
-#include "kestrom/media/VoiceParameters.h"
+#include "kestrom/media/filter/AVStreamFilter.h"
+#include "kestrom/media/speed/SndVoiceChanger.h"
+#include "kestrom/media/speed/VoiceParameters.h"
 
 namespace duzevuzuve {
 

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "kestrom/core/FFmpeg.h"
-#include "kestrom/media/SourceType.h"
+#include "kestrom/media/demux/SourceType.h"
 #include "kestrom/stickers/AnimateCodec.h"
 
 namespace duzevuzuve {

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "kestrom/core/PlayPeriod.h"
-#include "kestrom/media/FFmpegStreamFilter.h"
+#include "kestrom/media/filter/FFmpegStreamFilter.h"
 #include "kestrom/timeline/AudioTrackMixer.h"
 
 namespace duzevuzuve {

@@ -7,7 +7,7 @@
 
 #include "kestrom/core/AVPtr.h"
 #include "kestrom/core/AVSampleAttributes.h"
-#include "kestrom/media/SourceAudioRenderTarget.h"
+#include "kestrom/media/clip/SourceAudioRenderTarget.h"
 #include "kestrom/timeline/FFmpegAudioMixer.h"
 
 namespace duzevuzuve {

@@ -5,7 +5,7 @@
 #include "kestrom/core/Snapshot.h"
 #include "kestrom/graphics/MediaTextureManager.h"
 #include "kestrom/graphics/TargetStores.h"
-#include "kestrom/media/SourceAttributes.h"
+#include "kestrom/media/clip/SourceAttributes.h"
 #include "kestrom/timeline/PreNormVideoEffectMgr.h"
 
 namespace duzevuzuve {

@@ -2,8 +2,8 @@
 #include "kestrom/graphics/MediaTexture.h"
 #include "kestrom/graphics/StandardPainter.h"
 #include "kestrom/graphics/Yuv420PMediaConverter.h"
-#include "kestrom/media/FFmpegAVStreamDecoder.h"
-#include "kestrom/media/LibX2645Encoder.h"
+#include "kestrom/media/decode/FFmpegAVStreamDecoder.h"
+#include "kestrom/media/encode/LibX2645Encoder.h"
 #include "tests/graphics/OffScreen.h"
 #include "tests/support/LavfiSource.h"
 

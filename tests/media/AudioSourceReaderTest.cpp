@@ -1,4 +1,4 @@
-#include "kestrom/media/AudioSourceReader.h"
+#include "kestrom/media/decode/AudioSourceReader.h"
 
 #include <gtest/gtest.h>
 

@@ -7,9 +7,9 @@
 #include <string>
 #include <vector>
 
-#include "kestrom/media/FFmpegAVStreamDecoder.h"
-#include "kestrom/media/MediaInfo.h"
-#include "kestrom/media/SimpleVideoDemuxer.h"
+#include "kestrom/media/decode/FFmpegAVStreamDecoder.h"
+#include "kestrom/media/demux/MediaInfo.h"
+#include "kestrom/media/demux/SimpleVideoDemuxer.h"
 #include "tests/support/Fixtures.h"
 
 using namespace duzevuzuve;

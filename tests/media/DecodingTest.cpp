@@ -3,10 +3,10 @@
 #include <memory>
 #include <vector>
 
-#include "kestrom/media/AVDemuxer.h"
-#include "kestrom/media/AVStreamDecoderRender.h"
-#include "kestrom/media/FFMediaCodecDecWorkAround.h"
-#include "kestrom/media/FFmpegAVStreamDecoder.h"
+#include "kestrom/media/decode/AVStreamDecoderRender.h"
+#include "kestrom/media/decode/FFMediaCodecDecWorkAround.h"
+#include "kestrom/media/decode/FFmpegAVStreamDecoder.h"
+#include "kestrom/media/demux/AVDemuxer.h"
 #include "tests/support/Fixtures.h"
 
 using namespace duzevuzuve;

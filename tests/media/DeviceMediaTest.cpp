@@ -6,9 +6,9 @@
 
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/core/PixelBufferFrame.h"
-#include "kestrom/media/AVDemuxer.h"
-#include "kestrom/media/FFmpegAVStreamDecoder.h"
-#include "kestrom/media/VTBDecoder.h"
+#include "kestrom/media/decode/FFmpegAVStreamDecoder.h"
+#include "kestrom/media/decode/VTBDecoder.h"
+#include "kestrom/media/demux/AVDemuxer.h"
 #include "platform/AssetReader.h"
 #include "tests/support/Fixtures.h"
 

@@ -1,4 +1,4 @@
-#include "kestrom/media/FIFOAudioBuffer.h"
+#include "kestrom/media/speed/FIFOAudioBuffer.h"
 
 #include <gtest/gtest.h>
 

@@ -3,11 +3,11 @@
 #include <vector>
 
 #include "kestrom/core/FFmpegUtils.h"
-#include "kestrom/media/FFmpegStreamFilter.h"
-#include "kestrom/media/FilterDescriptions.h"
-#include "kestrom/media/SafeFilter.h"
-#include "kestrom/media/VoiceParameters.h"
-#include "kestrom/media/VolumeAdjuster.h"
+#include "kestrom/media/filter/FFmpegStreamFilter.h"
+#include "kestrom/media/filter/FilterDescriptions.h"
+#include "kestrom/media/filter/SafeFilter.h"
+#include "kestrom/media/filter/VolumeAdjuster.h"
+#include "kestrom/media/speed/VoiceParameters.h"
 
 using namespace duzevuzuve;
 

@@ -3,10 +3,10 @@
 #include <cstring>
 #include <fstream>
 
-#include "kestrom/media/Mp3Writer.h"
-#include "kestrom/media/VideoDecoderHW_H264.h"
-#include "kestrom/media/VideoEncoderFF.h"
-#include "kestrom/media/VideoEncoderHW_Apple.h"
+#include "kestrom/media/decode/VideoDecoderHW_H264.h"
+#include "kestrom/media/encode/Mp3Writer.h"
+#include "kestrom/media/encode/VideoEncoderFF.h"
+#include "kestrom/media/encode/VideoEncoderHW_Apple.h"
 #include "tests/support/LavfiSource.h"
 #include "tests/support/MediaFile.h"
 #include "tests/support/TemporaryFile.h"

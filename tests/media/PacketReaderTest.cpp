@@ -5,8 +5,8 @@
 #include <random>
 #include <vector>
 
-#include "kestrom/media/AVDependPacketReader.h"
-#include "kestrom/media/AVIndependPacketReader.h"
+#include "kestrom/media/clip/AVDependPacketReader.h"
+#include "kestrom/media/clip/AVIndependPacketReader.h"
 #include "tests/support/Fixtures.h"
 
 using namespace duzevuzuve;

@@ -4,11 +4,11 @@
 #include <vector>
 
 #include "kestrom/core/FFmpegUtils.h"
-#include "kestrom/media/AVDemuxer.h"
-#include "kestrom/media/JobDesc.h"
-#include "kestrom/media/MediaInfo.h"
-#include "kestrom/media/SourceType.h"
-#include "kestrom/media/VideoStreamGeometry.h"
+#include "kestrom/jobs/JobDesc.h"
+#include "kestrom/media/demux/AVDemuxer.h"
+#include "kestrom/media/demux/MediaInfo.h"
+#include "kestrom/media/demux/SourceType.h"
+#include "kestrom/media/demux/VideoStreamGeometry.h"
 #include "tests/support/Fixtures.h"
 
 using namespace duzevuzuve;

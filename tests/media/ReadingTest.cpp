@@ -8,9 +8,9 @@
 
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/core/StringUtils.h"
-#include "kestrom/media/AVDemuxer.h"
-#include "kestrom/media/FFmpegAVStreamDecoder.h"
-#include "kestrom/media/FFmpegStreamFilter.h"
+#include "kestrom/media/decode/FFmpegAVStreamDecoder.h"
+#include "kestrom/media/demux/AVDemuxer.h"
+#include "kestrom/media/filter/FFmpegStreamFilter.h"
 #include "tests/media/Tool.h"
 
 extern "C" {

@@ -1,4 +1,4 @@
-#include "kestrom/media/SpeedInterface.h"
+#include "kestrom/media/speed/SpeedInterface.h"
 
 #include <gtest/gtest.h>
 
@@ -10,10 +10,10 @@
 #include <string>
 #include <vector>
 
-#include "kestrom/media/SndVariantSpeed.h"
-#include "kestrom/media/SndVoiceChanger.h"
-#include "kestrom/media/VariantSpeedCalculator.h"
-#include "kestrom/media/VoiceChangerHandler.h"
+#include "kestrom/media/speed/SndVariantSpeed.h"
+#include "kestrom/media/speed/SndVoiceChanger.h"
+#include "kestrom/media/speed/VariantSpeedCalculator.h"
+#include "kestrom/media/speed/VoiceChangerHandler.h"
 #include "tests/support/Fixtures.h"
 #include "tests/support/LavfiSource.h"
 #include "tests/support/MediaFile.h"

@@ -1,11 +1,11 @@
 #include <gtest/gtest.h>
 
 #include "kestrom/core/PixelBufferFrame.h"
-#include "kestrom/media/AACEncoder.h"
-#include "kestrom/media/AVStreamMuxer.h"
-#include "kestrom/media/FFmpegVTBEncoder.h"
-#include "kestrom/media/GIFEncoder.h"
-#include "kestrom/media/LibX2645Encoder.h"
+#include "kestrom/media/encode/AACEncoder.h"
+#include "kestrom/media/encode/AVStreamMuxer.h"
+#include "kestrom/media/encode/FFmpegVTBEncoder.h"
+#include "kestrom/media/encode/GIFEncoder.h"
+#include "kestrom/media/encode/LibX2645Encoder.h"
 #include "tests/support/LavfiSource.h"
 #include "tests/support/MediaFile.h"
 #include "tests/support/TemporaryFile.h"

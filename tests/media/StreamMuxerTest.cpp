@@ -4,7 +4,7 @@
 #include <csignal>
 #include <fstream>
 
-#include "kestrom/media/AVStreamMuxer.h"
+#include "kestrom/media/encode/AVStreamMuxer.h"
 #include "tests/support/MediaFile.h"
 #include "tests/support/TemporaryFile.h"
 

@@ -4,9 +4,9 @@
 #include <random>
 #include <vector>
 
-#include "kestrom/media/VariantSpeedAdjuster.h"
-#include "kestrom/media/VariantSpeedBase.h"
-#include "kestrom/media/VariantSpeedCalculator.h"
+#include "kestrom/media/speed/VariantSpeedAdjuster.h"
+#include "kestrom/media/speed/VariantSpeedBase.h"
+#include "kestrom/media/speed/VariantSpeedCalculator.h"
 
 using namespace duzevuzuve;
 

@@ -3,8 +3,8 @@
 #include <vector>
 
 #include "kestrom/core/FFmpegUtils.h"
-#include "kestrom/media/VideoScaler.h"
-#include "kestrom/media/VideoStreamFpsLimiter.h"
+#include "kestrom/media/filter/VideoScaler.h"
+#include "kestrom/media/filter/VideoStreamFpsLimiter.h"
 
 using namespace duzevuzuve;
 

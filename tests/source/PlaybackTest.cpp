@@ -5,7 +5,7 @@
 #include <random>
 
 #include "ClipPlayer.h"
-#include "kestrom/media/VariantSpeedCalculator.h"
+#include "kestrom/media/speed/VariantSpeedCalculator.h"
 #include "tests/support/Fixtures.h"
 
 using namespace duzevuzuve;

@@ -6,8 +6,8 @@
 
 #include "kestrom/core/AVPtr.h"
 #include "kestrom/core/FFmpeg.h"
-#include "kestrom/media/AVStreamMuxer.h"
-#include "kestrom/media/LibX2645Encoder.h"
+#include "kestrom/media/encode/AVStreamMuxer.h"
+#include "kestrom/media/encode/LibX2645Encoder.h"
 
 // A film whose frames carry their own number: black and white squares, the lowest bit first, along
 // the picture's middle. They survive scaling and encoding.

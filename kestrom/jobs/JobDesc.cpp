@@ -1,0 +1,61 @@
+#include "kestrom/jobs/JobDesc.h"
+
+#include <algorithm>
+
+#include "kestrom/core/AVPtr.h"
+#include "kestrom/core/Assert.h"
+
+namespace duzevuzuve {
+
+void JobInput::checkInput(AVDemuxer* demuxer) {
+    if (probed) return;
+    if (demuxer)
+        info.updateInfo(demuxer);
+    else
+        info.updateInfo(path);
+    probed = true;
+}
+
+int64_t JobInput::getRealEnd() {
+    checkInput();
+    return std::min(trim.getEndUs(), info.duration);
+}
+
+bool JobInput::needTrim() {
+    checkInput();
+    return trim.getStartUs() > 0 || trim.getEndUs() < info.duration;
+}
+
+int64_t JobInput::findNearestKeyFrame(int64_t t) const {
+    const auto demuxer = AVDemuxer::createDemuxer(path);
+    if (demuxer->prepare(kDemuxVideo) < 0 || !demuxer->hasStream(false)) return t;
+    const AVPacketPtr packet = newAVPacket();
+    return demuxer->seekToUs(t) >= 0 && demuxer->read(packet.get(), false) ? packet->pts : t;
+}
+
+int64_t JobDesc::checkInputs() {
+    int64_t total = 0;
+    for (JobInput& input : inputs)
+        total += AVTimeRange(input.trim.getStartUs(), input.getRealEnd()).getDuration();
+    return total;
+}
+
+AVTimeRange JobDesc::getInputRange(int index) {
+    JobInput& input = inputs.at(index);
+    return {input.trim.getStartUs(), input.getRealEnd()};
+}
+
+std::vector<JobDesc> JobDesc::splitJobDesc() {
+    KESTROM_ASSERT(inputs.size() == 1);
+    constexpr int64_t kWorthSplitting = 10000000;
+    const AVTimeRange range = getInputRange(0);
+    const int64_t middle = (range.getStartUs() + range.getEndUs()) / 2;
+    const int64_t keyFrame = inputs[0].findNearestKeyFrame(middle);
+    if (keyFrame - range.getStartUs() < kWorthSplitting) return {*this};
+    std::vector<JobDesc> parts{*this, *this};
+    parts[0].inputs[0].trim.setRange(range.getStartUs(), keyFrame);
+    parts[1].inputs[0].trim.setRange(keyFrame, inputs[0].trim.getEndUs());
+    return parts;
+}
+
+}  // namespace duzevuzuve

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "kestrom/core/AVTimeRange.h"
+#include "kestrom/core/EncSetting.h"
+#include "kestrom/media/demux/MediaInfo.h"
+
+namespace duzevuzuve {
+
+// A part of a media file that a job reads. The file is probed when something first asks for it.
+struct JobInput {
+    JobInput() = default;
+    explicit JobInput(std::string path) : path(std::move(path)) {}
+
+    void checkInput(AVDemuxer* demuxer = nullptr);  // probes through the demuxer when it is given
+    int64_t getRealEnd();                           // the trim's end or the file's, us
+    bool needTrim();
+    // The key frame that a seek to t reaches; t itself when the file has no video.
+    int64_t findNearestKeyFrame(int64_t t) const;
+
+    std::string path;
+    AVTimeRange trim{0, INT64_MAX};
+    MediaInfo info;
+    bool probed = false;
+};
+
+// What an offline job reads and writes.
+struct JobDesc {
+    // Probes every input and returns the sum of their trimmed durations.
+    int64_t checkInputs();
+    AVTimeRange getInputRange(int index);
+    // A description of one long input as two that meet at a key frame near its middle.
+    std::vector<JobDesc> splitJobDesc();
+
+    std::vector<JobInput> inputs;
+    std::string tmpDir;
+    std::string outFile;
+};
+
+struct AudioCvtDesc : JobDesc {
+    AudioEncSetting asetting;
+};
+
+struct CompressDesc : JobDesc {
+    AudioEncSetting asetting;
+    VideoEncSetting vsetting;
+};
+
+struct VideoReloopDesc : JobDesc {
+    JobInput video;  // looped under the sound of the first input
+};
+
+struct VideoInterpDesc : JobDesc {
+    std::string modelDir;
+    std::string modelName;
+    int32_t interpFps = 120;
+};
+
+}  // namespace duzevuzuve

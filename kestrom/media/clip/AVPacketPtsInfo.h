@@ -1,0 +1,82 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "kestrom/core/AVTimeRange.h"
+#include "kestrom/core/PlayPeriod.h"
+#include "kestrom/media/speed/VariantSpeedCalculator.h"
+#include "kestrom/media/speed/VoiceParameters.h"
+
+namespace duzevuzuve {
+
+// Maps between raw time (in the file) and real time (after speed). Clip time is real time from the
+// trimmed part's start, and goes on through the passes of a loop.
+class AVSourceSettingContext {
+public:
+    // Each returns whether it changed anything.
+    bool setRawTrimRange(const AVTimeRange& range);
+    bool setTone(const VoiceChangerParameter& tone);
+    bool setVariableSpeed(const std::string& curve);
+    bool setChangePitch(bool change);
+    bool setLoop(bool loop);
+
+    const AVTimeRange& getRawTrimRange() const { return rawTrim_; }
+    const AVTimeRange& getRealTrimRange() const { return realTrim_; }
+    const VoiceChangerParameter& getTone() const { return tone_; }
+    const std::string& getVariableSpeed() const { return curveText_; }
+    bool getChangePitch() const { return changePitch_; }
+    bool getLoop() const { return loop_; }
+
+    enum class Axis {
+        kAbsolute,  // from the file's start
+        kTrimmed,   // from the trimmed part's start
+    };
+    int64_t getRealPtsFromRawPts(int64_t raw, Axis from, Axis to) const;
+    int64_t getRawPtsFromRealPts(int64_t real, Axis from, Axis to) const;
+    // The raw time of an offset into the trimmed part, which it doesn't leave.
+    int64_t getAbsoluteRawPts(int64_t rawOffset) const;
+
+private:
+    int64_t toReal(int64_t raw) const;
+    int64_t toRaw(int64_t real) const;
+    void updateTrimRealRange();
+
+    std::shared_ptr<const VariantSpeedCalculator> curve_;  // takes the place of the tone's speed
+    std::string curveText_;
+    VoiceChangerParameter tone_;
+    bool changePitch_ = false;
+    bool loop_ = false;
+    AVTimeRange rawTrim_;
+    AVTimeRange realTrim_;
+};
+
+// Where a stream was last sent.
+struct AVSourceSeekContext {
+    AVSourceSeekContext() = default;
+    AVSourceSeekContext(const AVSourceSettingContext& settings, const PlayPeriod& parent,
+                        const PlayPeriod& source);
+
+    PlayPeriod parentPeriod;  // the timeline's
+    PlayPeriod sourcePeriod;  // starts at the target, in clip time
+    int64_t rawOffset = 0;    // both from the trimmed part's start, in one pass
+    int64_t realOffset = 0;
+    int loopIndex = 0;  // passes before the target
+};
+
+// A decoder's own copy of what it needs to place packets in the clip. The reader renews the copy
+// when a generation has moved on, so that reading takes no shared lock.
+struct AVPacketPtsInfo {
+    int settingGeneration = -1;
+    AVSourceSettingContext settings;
+    int seekGeneration = -1;
+    AVSourceSeekContext seek;
+
+    // Raw times between which packets of a pass are wanted.
+    int64_t getAvailStartRawPts(int64_t wraps) const;
+    int64_t getAvailEndRawPts() const { return settings.getRawTrimRange().getEndUs(); }
+    int64_t getStreamPtsFromRawPts(int64_t wraps, int64_t raw) const;  // the clip time
+};
+
+}  // namespace duzevuzuve

@@ -1,0 +1,100 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <map>
+#include <mutex>
+#include <string>
+
+#include "kestrom/core/AVStreamParameters.h"
+#include "kestrom/media/clip/AVPacketPtsInfo.h"
+#include "kestrom/media/clip/AVPacketWithMetadata.h"
+#include "kestrom/media/clip/SourceSettingApplyer.h"
+#include "kestrom/media/demux/AVDemuxer.h"
+
+namespace duzevuzuve {
+
+// Reads the packets of a clip's media as the clip wants them: trimmed, looping, and placed in clip
+// time. Each stream is read by one decode thread, which also moves its place in the file. Settings
+// and seeks come from any thread, return at once, and take effect with the next packet.
+class AVPacketReader : public SourceSettingApplyer {
+public:
+    // Decode thread of that stream. False at the end of the stream, until the next seek.
+    virtual bool readPacket(AVMediaType media, AVPacketWithMetadata& packet,
+                            AVPacketPtsInfo& info) = 0;
+    virtual void discardStream(AVMediaType media) = 0;  // it is read no more
+
+    // The source period starts at the target in clip time. Stale and repeated seeks are ignored.
+    void seekStream(AVMediaType media, const PlayPeriod& parent, const PlayPeriod& source);
+    // Whether the next packet will follow a newer seek or setting than the last one.
+    bool seekInfoChanged(AVMediaType media, const AVPacketPtsInfo& info) const;
+    bool settingInfoChanged(const AVPacketPtsInfo& info) const {
+        return info.settingGeneration != settingGeneration_;
+    }
+
+    bool getStreamParamters(AVMediaType media, AVStreamParameters& params) const;
+    SourceRawAttribute getSourceRawAttribute() const;
+
+    void setLoop(bool loop) override;
+    void setSpeed(double speed) override;
+    void setTone(const VoiceChangerParameter& tone) override;
+    void setVariableSpeed(const std::string& curve) override;
+    void setChangePitch(bool change) override;
+    void setTrimPoint(int64_t in, int64_t out, unsigned mask) override;
+    // These return the clip time at which the media now is that it had at the given one.
+    int64_t setSpeed(double speed, int64_t clipTime);
+    int64_t setVariableSpeed(const std::string& curve, int64_t clipTime);
+
+    int64_t getRealDuration() const override;
+    int64_t getRawPts(int64_t clipTime) const override;
+    int64_t getRealPts(int64_t rawTime) const override;
+
+protected:
+    struct Stream {
+        AVStreamParameters params;
+
+        std::mutex seekLock;
+        std::atomic<int> seekGeneration{0};  // grows under the lock
+        PlayPeriod parentPeriod;
+        PlayPeriod sourcePeriod;
+
+        // The decode thread's own.
+        int takenSeek = 0;
+        int wraps = 0;  // passes that ended since the seek
+        bool ended = false;
+    };
+
+    AVPacketReader(const std::string& path, DemuxMode mode, const SourceSettingAttribute& settings);
+
+    // With null the file couldn't be opened: no streams, no length. The trim becomes all of it.
+    void initMediaInfo(const AVDemuxer* demuxer);
+
+    // Bring a decode thread's copy up to date: the settings first. After a true answer the demuxer
+    // must go to the new place.
+    void updateSettingContext(AVPacketPtsInfo& info) const;
+    static bool updateSeekContext(AVPacketPtsInfo& info, Stream& stream);
+    // False at the demuxer's end and past the end of the trimmed part.
+    static bool readFromDemuxer(AVDemuxer& demuxer, AVMediaType media, AVPacketWithMetadata& packet,
+                                const AVPacketPtsInfo& info, const Stream& stream);
+
+    Stream* findStream(AVMediaType media);
+    const Stream* findStream(AVMediaType media) const;
+
+    const std::string path_;
+    const DemuxMode mode_;
+
+private:
+    template <class Change>
+    void changeContext(Change&& change);
+    template <class Change>
+    int64_t keepMoment(int64_t clipTime, Change&& change);
+    void setTrimRangeLocked(int64_t in, int64_t out);
+    AVSourceSettingContext getContext() const;
+
+    std::atomic<int> settingGeneration_{0};
+    AVSourceSettingContext context_;         // under settingLock_
+    int64_t duration_ = 0;                   // us
+    std::map<AVMediaType, Stream> streams_;  // fixed once the file is open
+};
+
+}  // namespace duzevuzuve

@@ -1,0 +1,98 @@
+#include "kestrom/media/decode/FFmpegAVStreamDecoder.h"
+
+#include <string>
+
+#include "kestrom/core/Assert.h"
+#include "kestrom/core/EventReporter.h"
+#include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/core/StringUtils.h"
+
+namespace duzevuzuve {
+
+namespace {
+
+// For the two older web codecs the reference decoder is the faster one.
+AVCodec* findDecoder(AVCodecID id) {
+    AVCodec* codec = nullptr;
+    if (id == AV_CODEC_ID_VP8) codec = avcodec_find_decoder_by_name("libvpx");
+    if (id == AV_CODEC_ID_VP9) codec = avcodec_find_decoder_by_name("libvpx-vp9");
+    return codec ? codec : avcodec_find_decoder(id);
+}
+
+}  // namespace
+
+FFmpegAVStreamDecoder::~FFmpegAVStreamDecoder() {
+    FFmpegAVStreamDecoder::closeInternal();
+}
+
+bool FFmpegAVStreamDecoder::openInternal() {
+    const AVCodecParameters* params = stream_.codecpar;
+    const char* media = getMediaTypeString(params->codec_type);
+    const auto failed = [media](const char* message) {
+        av_log(nullptr, AV_LOG_ERROR, message, media);
+        return false;
+    };
+
+    AVCodec* codec = findDecoder(params->codec_id);
+    if (!codec) {
+        av_log(nullptr, AV_LOG_ERROR, "Failed to find %s codec: %d\n", media, params->codec_id);
+        reportGlobalEvent("fataldec", "nodec " + std::to_string(params->codec_id));
+        return false;
+    }
+    codec_ = avcodec_alloc_context3(codec);
+    if (!codec_) return failed("Failed to allocate the %s codec context\n");
+    if (avcodec_parameters_to_context(codec_, params) < 0)
+        return failed("Failed to copy %s codec parameters to decoder context\n");
+    codec_->pkt_timebase = stream_.timeBase;
+
+    av_log(nullptr, AV_LOG_INFO, "openning %s %s decoder\n", media, codec->name);
+    AVDictionary* options = nullptr;  // a copy, because opening takes entries out
+    av_dict_copy(&options, stream_.options, 0);
+    av_dict_set(&options, "threads", "auto", AV_DICT_DONT_OVERWRITE);
+    const int opened = avcodec_open2(codec_, codec, &options);
+    av_dict_free(&options);
+    if (opened < 0) return failed("Failed to open %s codec\n");
+    av_log(nullptr, AV_LOG_INFO, "opened %s %s decoder\n", media, codec->name);
+    outputPixelFormat_ = codec_->sw_pix_fmt;
+    decoderName_ = codec->name;
+    return true;
+}
+
+void FFmpegAVStreamDecoder::closeInternal() {
+    avcodec_free_context(&codec_);
+    lastPts_ = AV_NOPTS_VALUE;
+}
+
+void FFmpegAVStreamDecoder::spareUnreferenced(bool spare) {
+    KESTROM_ASSERT(codec_);
+    codec_->skip_frame = spare ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
+}
+
+int FFmpegAVStreamDecoder::flushInternal() {
+    KESTROM_ASSERT(codec_);
+    avcodec_flush_buffers(codec_);
+    lastPts_ = AV_NOPTS_VALUE;
+    return 0;
+}
+
+int FFmpegAVStreamDecoder::sendInternal(const AVPacket* packet) {
+    KESTROM_ASSERT(codec_);
+    return avcodec_send_packet(codec_, packet);
+}
+
+int FFmpegAVStreamDecoder::recvInternal(AVFrame* frame) {
+    KESTROM_ASSERT(codec_);
+    const int result = avcodec_receive_frame(codec_, frame);
+    if (result < 0) return result;
+    if (frame->best_effort_timestamp != AV_NOPTS_VALUE) {
+        frame->pts = frame->best_effort_timestamp;
+    } else if (frame->pts == AV_NOPTS_VALUE && codec_->codec_type == AVMEDIA_TYPE_AUDIO &&
+               lastPts_ != AV_NOPTS_VALUE && codec_->sample_rate > 0) {
+        frame->pts = lastPts_ +
+                     av_rescale_rnd(frame->nb_samples, 1000000, codec_->sample_rate, AV_ROUND_DOWN);
+    }
+    lastPts_ = frame->pts;
+    return 0;
+}
+
+}  // namespace duzevuzuve

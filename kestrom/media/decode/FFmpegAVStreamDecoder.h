@@ -1,0 +1,26 @@
+#pragma once
+
+#include "kestrom/media/decode/AVStreamDecoder.h"
+
+namespace duzevuzuve {
+
+// FFmpeg's software decoders.
+class FFmpegAVStreamDecoder : public AVStreamDecoder {
+public:
+    ~FFmpegAVStreamDecoder() override;
+
+    void spareUnreferenced(bool spare) override;
+
+protected:
+    bool openInternal() override;
+    void closeInternal() override;
+    int flushInternal() override;
+    int sendInternal(const AVPacket* packet) override;
+    int recvInternal(AVFrame* frame) override;
+
+private:
+    AVCodecContext* codec_ = nullptr;
+    int64_t lastPts_ = AV_NOPTS_VALUE;
+};
+
+}  // namespace duzevuzuve

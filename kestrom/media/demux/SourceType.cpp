@@ -1,0 +1,103 @@
+#include "kestrom/media/demux/SourceType.h"
+
+#include <algorithm>
+#include <iterator>
+#include <string_view>
+
+#include "kestrom/core/FFmpeg.h"
+#include "kestrom/core/PathUtils.h"
+#include "kestrom/media/demux/AVDemuxer.h"
+#include "kestrom/media/demux/SimpleVideoDemuxer.h"
+
+namespace {
+
+constexpr std::string_view kVideoExtensions[] = {
+    ".3gp", ".mp4", ".avi",  ".mov", ".flv", ".rmvb", ".mkv", ".rm",  ".m4v", ".ts",
+    ".vob", ".mts", ".webm", ".asf", ".asx", ".divx", ".f4v", ".wmv", ".mpg",
+};
+constexpr std::string_view kAudioExtensions[] = {
+    ".mp3", ".aac", ".3ga", ".m4a",  ".3gp", ".wav", ".ape", ".flac",
+    ".ogg", ".vqf", ".mod", ".aiff", ".au",  ".wma", ".ac3", ".amr",
+};
+constexpr std::string_view kImageExtensions[] = {
+    ".jpg", ".jpeg", ".png", ".bmp", ".heif", ".heic", ".webp",
+};
+
+bool hasExtension(const std::string& path, const auto& table) {
+    return std::find(std::begin(table), std::end(table), findSuffix(path)) != std::end(table);
+}
+
+}  // namespace
+
+bool isVideoSource(const std::string& path) {
+    return hasExtension(path, kVideoExtensions);
+}
+bool isAudioSource(const std::string& path) {
+    return hasExtension(path, kAudioExtensions) || AVDemuxer::isPodLibrayFile(path);
+}
+bool isImageSource(const std::string& path) {
+    return hasExtension(path, kImageExtensions);
+}
+
+namespace duzevuzuve {
+
+SourceType parseStickerType(const std::string& path) {
+    const std::string suffix = findSuffix(path);
+    if (suffix == ".gif") return kSourceGif;
+    if (suffix != ".png" && suffix != ".webp") return kSourceNone;
+
+    SimpleVideoDemuxer demuxer(path);
+    if (!demuxer.openDemuxer()) return kSourceNone;
+    const std::string_view format = demuxer.getInputFormat()->name;
+    if (format == "apng") return kSourceApng;
+    if (format == "gif") return kSourceGif;
+    if (format != "webp" && format != "webp_pipe") return kSourceNone;
+    // FFmpeg gives no size for animated WebP; still pictures are left to the image source.
+    AVStreamParameters params;
+    demuxer.getAVStreamParameters(params);
+    return params.codecpar->width <= 0 && params.codecpar->height <= 0 ? kSourceWebp : kSourceNone;
+}
+
+static SourceType parseContentUri(const std::string& uri) {
+    const std::string_view folders = std::string_view(uri).substr(0, uri.rfind('/'));
+    if (folders.find("video") != std::string_view::npos) {
+        av_log(nullptr, AV_LOG_INFO, "content %s is avsource", uri.c_str());
+        return kSourceAV;
+    }
+    if (folders.find("audio") != std::string_view::npos) {
+        av_log(nullptr, AV_LOG_INFO, "content %s is audiosource", uri.c_str());
+        return kSourceAudio;
+    }
+    return kSourceNone;
+}
+
+SourceType parseSourceType(const std::string& path) {
+    if (isVideoSource(path)) return kSourceAV;
+    if (isAudioSource(path)) return kSourceAudio;
+    if (const SourceType sticker = parseStickerType(path)) return sticker;
+    if (isImageSource(path)) return kSourceImage;
+    return beginWith(path, "content://") ? parseContentUri(path) : kSourceNone;
+}
+
+SourceType checkSourceType(const std::string& path, SourceType type) {
+    if (type == kSourceNone) type = parseSourceType(path);
+    return type == kSourceSticker ? parseStickerType(path) : type;
+}
+
+const char* getSourceTypeName(SourceType type) {
+    constexpr const char* kNames[] = {"none",     "audio",   "video", "av",  "image",
+                                      "resimage", "sticker", "webp",  "gif", "apng"};
+    return type > kSourceNone && type <= kSourceApng ? kNames[type] : kNames[kSourceNone];
+}
+
+bool isAVSourceType(SourceType type) {
+    return type >= kSourceAudio && type <= kSourceAV;
+}
+bool isImageSourceType(SourceType type) {
+    return type == kSourceImage || type == kSourceResImage;
+}
+bool isStickerSourceType(SourceType type) {
+    return type >= kSourceSticker && type <= kSourceApng;
+}
+
+}  // namespace duzevuzuve

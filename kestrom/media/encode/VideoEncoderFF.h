@@ -1,0 +1,46 @@
+#pragma once
+
+#include "kestrom/core/Export.h"
+#include "kestrom/media/encode/AVStreamEncoder.h"
+#include "kestrom/media/encode/VideoDataEncoder.h"
+#include "kestrom/media/filter/SafeFilter.h"
+
+namespace duzevuzuve {
+
+// Delivers whole frames, made by one of the engine's stream encoders at 25 frames a second.
+class KESTROM_API VideoEncoderFF : public VideoDataEncoder, private AVEncodedDataReceiver {
+public:
+    bool encodeData(const std::shared_ptr<platform::PixelBuffer>& picture,
+                    bool forceKeyFrame) override;
+    bool adjustBitRate(int64_t bitRate) override { return true; }
+    bool stopEncoder() override;
+    void closeEncoder() override { encoder_ = nullptr; }
+
+protected:
+    virtual AVFrame* convert(AVFrame* frame) { return frame; }
+
+    std::unique_ptr<AVStreamEncoder> encoder_;
+
+private:
+    void onEncodedDataRecvCB(AVPacket* packet) override;
+
+    int64_t pictures_ = 0;
+};
+
+class KESTROM_API VideoEncoderHW_FF : public VideoEncoderFF {
+public:
+    // Null when the device can't encode this.
+    static std::unique_ptr<VideoEncoderHW_FF> create(const VideoEncoderParameter& param);
+};
+
+class KESTROM_API VideoEncoderSW_FF : public VideoEncoderFF {
+public:
+    static std::unique_ptr<VideoEncoderSW_FF> create(const VideoEncoderParameter& param);
+
+private:
+    AVFrame* convert(AVFrame* frame) override;
+
+    std::unique_ptr<SafeFilter> converter_;
+};
+
+}  // namespace duzevuzuve

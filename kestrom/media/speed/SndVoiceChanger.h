@@ -1,0 +1,30 @@
+#pragma once
+
+#include <soundtouch/SoundTouch.h>
+
+#include "kestrom/media/speed/SndTouchProcessor.h"
+#include "kestrom/media/speed/VoiceParameters.h"
+
+namespace duzevuzuve {
+
+// Changes the pitch, the tempo and the rate of a voice.
+class SndVoiceChanger : public SndTouchProcessor {
+public:
+    SndVoiceChanger() : SndTouchProcessor(AV_SAMPLE_FMT_S16) {}
+
+    void setPitchTempoRate(double pitch, double tempo, double rate);
+
+protected:
+    void onSetAudioParameter(const AVSampleAttributes& processing) override;
+    void onPutSndTouch(const AVFrame* frame) override;
+    int onRecvSndTouch(AVFrame* frame) override;
+    void onFlushSndTouch() override { touch_.clear(); }
+
+private:
+    soundtouch::SoundTouch touch_;
+    int sampleRate_ = 44100;
+    int channels_ = 2;
+    VoiceChangerParameter tone_;
+};
+
+}  // namespace duzevuzuve

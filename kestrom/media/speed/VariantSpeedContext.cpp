@@ -1,0 +1,19 @@
+#include "kestrom/media/speed/VariantSpeedContext.h"
+
+#include "kestrom/core/FFmpegUtils.h"
+
+namespace duzevuzuve {
+
+void VariantSpeedContext::onPutSamples(const uint8_t* data, int offset, int count) {
+    stretch_.putSamples(reinterpret_cast<const short*>(data) + offset * channels_, count);
+}
+
+int VariantSpeedContext::onReceiveSamples(AVFrame* frame) {
+    const int count = int(stretch_.numSamples());
+    if (count == 0 ||
+        avframe_get_audio_buffer(frame, sampleRate_, channels_, 0, AV_SAMPLE_FMT_S16, count) < 0)
+        return 0;
+    return int(stretch_.receiveSamples(reinterpret_cast<short*>(frame->data[0]), count));
+}
+
+}  // namespace duzevuzuve
