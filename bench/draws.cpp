@@ -8,10 +8,10 @@
 #include <ctime>
 #include <functional>
 
-#include "kestrom/kgl/GLBuffer.h"
-#include "kestrom/kgl/GLShaderProgram.h"
-#include "kestrom/kgl/GLTexture.h"
 #include "kestrom/kgl/RenderSystem.h"
+#include "kestrom/kgl/gles/GLBuffer.h"
+#include "kestrom/kgl/gles/GLShaderProgram.h"
+#include "kestrom/kgl/gles/GLTexture.h"
 
 using namespace KGL;
 

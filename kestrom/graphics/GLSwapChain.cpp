@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "kestrom/core/FFmpeg.h"
-#include "kestrom/kgl/GLError.h"
+#include "kestrom/kgl/gles/GLError.h"
 
 namespace duzevuzuve {
 

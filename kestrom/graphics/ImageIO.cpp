@@ -10,7 +10,7 @@
 #include "kestrom/core/PathUtils.h"
 #include "kestrom/core/SizeUtils.h"
 #include "kestrom/graphics/KGLGraphic.h"
-#include "kestrom/kgl/GLError.h"
+#include "kestrom/kgl/gles/GLError.h"
 #include "kestrom/media/decode/FFmpegAVStreamDecoder.h"
 #include "kestrom/media/demux/SimpleVideoDemuxer.h"
 #include "platform/Bundle.h"

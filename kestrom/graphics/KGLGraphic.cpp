@@ -5,8 +5,8 @@
 
 #include "kestrom/core/EventReporter.h"
 #include "kestrom/core/FFmpeg.h"
-#include "kestrom/kgl/GLError.h"
-#include "kestrom/kgl/GLTexture.h"
+#include "kestrom/kgl/gles/GLError.h"
+#include "kestrom/kgl/gles/GLTexture.h"
 
 namespace duzevuzuve {
 

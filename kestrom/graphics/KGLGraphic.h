@@ -11,9 +11,12 @@
 #include "kestrom/graphics/KGLShaderProgram.h"
 #include "kestrom/graphics/KGLTexture.h"
 #include "kestrom/graphics/KGLVertexBuffer.h"
-#include "kestrom/kgl/GLFramebuffer.h"
 #include "kestrom/kgl/RenderContext.h"
 #include "kestrom/kgl/Surface.h"
+
+namespace KGL {
+class GLFramebuffer;
+}
 
 namespace duzevuzuve {
 

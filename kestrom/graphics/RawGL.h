@@ -6,7 +6,7 @@
 #include <memory>
 #include <string>
 
-#include "kestrom/kgl/GLError.h"
+#include "kestrom/kgl/gles/GLError.h"
 
 // For code that talks to OpenGL itself. Objects remember the context they were made in: in another
 // one, such as after the preview's window was replaced, they count as not made, and making them

@@ -2,7 +2,7 @@
 
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/graphics/StandardPainter.h"
-#include "kestrom/kgl/GLStateManager.h"
+#include "kestrom/kgl/gles/GLStateManager.h"
 
 namespace duzevuzuve {
 

@@ -5,7 +5,7 @@
 #include "kestrom/core/Assert.h"
 #include "kestrom/core/PixelBufferFrame.h"
 #include "kestrom/graphics/Graphic.h"
-#include "kestrom/kgl/GLError.h"
+#include "kestrom/kgl/gles/GLError.h"
 
 namespace duzevuzuve {
 

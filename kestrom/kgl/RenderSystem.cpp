@@ -6,7 +6,7 @@
 
 #include "kestrom/kgl/ImageConversion.h"
 #include "kestrom/kgl/Log.h"
-#include "kestrom/kgl/ModuleOpenGLES3.h"
+#include "kestrom/kgl/gles/ModuleOpenGLES3.h"
 
 namespace KGL {
 

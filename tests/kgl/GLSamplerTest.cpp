@@ -1,6 +1,6 @@
-#include "kestrom/kgl/GLSampler.h"
+#include "kestrom/kgl/gles/GLSampler.h"
 
-#include "kestrom/kgl/GLStateManager.h"
+#include "kestrom/kgl/gles/GLStateManager.h"
 #include "tests/kgl/GLFixture.h"
 
 using namespace KGL;

@@ -1,9 +1,9 @@
-#include "kestrom/kgl/GLStateManager.h"
+#include "kestrom/kgl/gles/GLStateManager.h"
 
 #include <cmath>
 
-#include "kestrom/kgl/GLBuffer.h"
-#include "kestrom/kgl/GLTexture.h"
+#include "kestrom/kgl/gles/GLBuffer.h"
+#include "kestrom/kgl/gles/GLTexture.h"
 #include "tests/kgl/GLFixture.h"
 
 using namespace KGL;

@@ -1,8 +1,8 @@
 #include <cmath>
 #include <cstring>
 
-#include "kestrom/kgl/GLTypes.h"
 #include "kestrom/kgl/ImageConversion.h"
+#include "kestrom/kgl/gles/GLTypes.h"
 #include "tests/kgl/GLFixture.h"
 
 using namespace KGL;

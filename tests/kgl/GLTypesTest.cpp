@@ -1,6 +1,6 @@
-#include "kestrom/kgl/GLTypes.h"
+#include "kestrom/kgl/gles/GLTypes.h"
 
-#include "kestrom/kgl/GLError.h"
+#include "kestrom/kgl/gles/GLError.h"
 #include "tests/kgl/GLFixture.h"
 
 using namespace KGL;

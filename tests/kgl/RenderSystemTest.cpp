@@ -4,8 +4,8 @@
 #include <functional>
 #include <stdexcept>
 
-#include "kestrom/kgl/GLRenderSystem.h"
 #include "kestrom/kgl/Log.h"
+#include "kestrom/kgl/gles/GLRenderSystem.h"
 
 using namespace KGL;
 

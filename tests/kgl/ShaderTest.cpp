@@ -1,6 +1,6 @@
 #include <stdexcept>
 
-#include "kestrom/kgl/GLShaderProgram.h"
+#include "kestrom/kgl/gles/GLShaderProgram.h"
 #include "tests/kgl/GLFixture.h"
 
 using namespace KGL;

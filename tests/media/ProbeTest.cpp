@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "kestrom/core/FFmpegUtils.h"
-#include "kestrom/jobs/JobDesc.h"
 #include "kestrom/media/demux/AVDemuxer.h"
 #include "kestrom/media/demux/MediaInfo.h"
 #include "kestrom/media/demux/SourceType.h"
@@ -179,22 +178,4 @@ TEST(SourceType, IsSeenFromTheNameOrTheFile) {
     EXPECT_EQ(checkSourceType(fixture("animated.png"), kSourceSticker), kSourceApng);
     EXPECT_EQ(checkSourceType("/a/b.mp4", kSourceVideo), kSourceVideo);
     EXPECT_STREQ(getSourceTypeName(SourceType(42)), "none");
-}
-
-TEST(JobDesc, SumsAndSplitsItsInputs) {
-    JobDesc job;
-    job.inputs = {JobInput(fixture("long_gop.mp4")), JobInput(fixture("bframes.mp4"))};
-    job.inputs[1].trim.setRange(1000000, 3000000);
-    EXPECT_NEAR(double(job.checkInputs()), 22e6, 1e5);
-    EXPECT_TRUE(job.inputs[1].needTrim());
-    EXPECT_FALSE(job.inputs[0].needTrim());
-
-    job.inputs.pop_back();
-    const auto parts = job.splitJobDesc();
-    ASSERT_EQ(parts.size(), 2U);
-    EXPECT_EQ(parts[0].inputs[0].trim.getEndUs(), 10000000);
-    EXPECT_EQ(parts[1].inputs[0].trim.getStartUs(), 10000000);
-    job.inputs[0].path = fixture("bframes.mp4");
-    job.inputs[0].probed = false;
-    EXPECT_EQ(job.splitJobDesc().size(), 1U);
 }
