@@ -5,11 +5,11 @@
 #include <cstdio>
 #include <ctime>
 
+#include "kestrom/effects/MaskShapeEffect.h"
+#include "kestrom/effects/VideoAdjustEffect.h"
+#include "kestrom/effects/VideoEnhanceEffect.h"
+#include "kestrom/effects/VideoNormalizeEffect.h"
 #include "kestrom/graphics/CustomSurface.h"
-#include "kestrom/timeline/MaskShapeEffect.h"
-#include "kestrom/timeline/VideoAdjustEffect.h"
-#include "kestrom/timeline/VideoEnhanceEffect.h"
-#include "kestrom/timeline/VideoNormalizeEffect.h"
 
 using namespace duzevuzuve;
 

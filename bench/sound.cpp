@@ -49,8 +49,8 @@ int main(int argc, char** argv) {
             const auto start = std::chrono::steady_clock::now();
             PlayPoint out;
             do {
-                AudioCommRenderEnv env{mixer.getInputPoint(), nullptr,
-                                       timeline->getStreamingStates().get(), &mixer};
+                AudioCommRenderEnv env =
+                    mixer.getBlock(nullptr, timeline->getStreamingStates().get());
                 timeline->renderAudio(env);
             } while (mixer.mixSources(out) != MixerStatus::kMixed);
             const std::chrono::duration<double, std::milli> time =

@@ -2,8 +2,8 @@
 
 #include <mutex>
 
+#include "kestrom/effects/PictureEffects.h"
 #include "kestrom/media/speed/SpeedInterface.h"
-#include "kestrom/timeline/PictureEffects.h"
 
 void registerEngine() {
     static std::once_flag once;

@@ -1,7 +1,7 @@
 #include "kestrom/app/UxEffect.h"
 
+#include "kestrom/effects/VideoEffect.h"
 #include "kestrom/templates/EngineCommon.h"
-#include "kestrom/timeline/VideoEffect.h"
 
 using duzevuzuve::AVCommonEffect;
 using duzevuzuve::Effect;

@@ -1,6 +1,6 @@
 #include "kestrom/app/UxEffectManagers.h"
 
-#include "kestrom/timeline/AVCommonEffectManager.h"
+#include "kestrom/effects/AVCommonEffectManager.h"
 
 using duzevuzuve::AVCommonEffectManager;
 

@@ -1,6 +1,6 @@
 #include "kestrom/app/UxVideoTransformEffect.h"
 
-#include "kestrom/timeline/VideoTransformEffect.h"
+#include "kestrom/effects/VideoTransformEffect.h"
 
 using duzevuzuve::Effect;
 using duzevuzuve::VideoTransformEffect;

@@ -6,6 +6,7 @@
 #include "kestrom/core/EventReporter.h"
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/kgl/gles/GLError.h"
+#include "kestrom/kgl/gles/GLFramebuffer.h"
 #include "kestrom/kgl/gles/GLTexture.h"
 
 namespace duzevuzuve {

@@ -53,7 +53,7 @@ void AudioRenderDriver::flushPlayDevice() {
 }
 
 void AudioRenderDriver::renderAudio(const PlayPoint& point, AudioSourceMixer* mixer) {
-    AudioCommRenderEnv env{point, reporter_.get(), states_.get(), mixer};
+    AudioCommRenderEnv env = mixer->getBlock(reporter_.get(), states_.get());
     timeline_->renderAudio(env);
 }
 

@@ -6,10 +6,10 @@
 #include "kestrom/core/Snapshot.h"
 #include "kestrom/core/StreamingStates.h"
 #include "kestrom/core/multi_inherit_enable_shared_from_this.h"
+#include "kestrom/effects/VideoRenderInfo.h"
 #include "kestrom/graphics/LiveWindow.h"
 #include "kestrom/playback/PreviewVideoDevice.h"
 #include "kestrom/playback/VideoEncodeDevice.h"
-#include "kestrom/timeline/VideoRenderInfo.h"
 
 namespace duzevuzuve {
 

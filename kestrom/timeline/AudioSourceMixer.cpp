@@ -23,6 +23,10 @@ void AudioSourceMixer::setAudioStep(int samples, AGCType type) {
     outputSilence_ = createSilence(outputFormat_, samples);
 }
 
+AudioCommRenderEnv AudioSourceMixer::getBlock(EventReporter* reporter, StreamingStates* states) {
+    return {inputPoint_, reporter, states, mixFormat_, getOneMixDuration(), this};
+}
+
 int64_t AudioSourceMixer::getOneMixDuration() const {
     return int64_t(samples_) * 1000000 / mixFormat_.sampleRate;
 }

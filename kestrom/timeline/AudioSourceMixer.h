@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "kestrom/core/PlayPeriod.h"
+#include "kestrom/effects/AudioRenderInfo.h"
 #include "kestrom/media/filter/FFmpegStreamFilter.h"
 #include "kestrom/timeline/AudioTrackMixer.h"
 
@@ -27,6 +28,7 @@ public:
     // A cycle: the timeline renders the sound at the input point, track by track. The mixer of a
     // track is made on first use, and handed back when the track was rendered.
     const PlayPoint& getInputPoint() const { return inputPoint_; }
+    AudioCommRenderEnv getBlock(EventReporter* reporter, StreamingStates* states);
     std::shared_ptr<AudioTrackMixer> getAudioTrack(uint32_t id);
     void submitToMixer(std::shared_ptr<AudioTrackMixer> track);
     // No more sound comes; what is under way is still mixed.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kestrom/timeline/AudioEffectManager.h"
+#include "kestrom/effects/AudioEffectManager.h"
 #include "kestrom/timeline/AudioSourceMixer.h"
 
 namespace duzevuzuve {

@@ -52,7 +52,7 @@ Clip::~Clip() {
 }
 
 void Clip::createEffectMgr() {
-    audioEffects_ = std::make_shared<AudioEffectManager>(sharedFrom(this));
+    audioEffects_ = std::make_shared<AudioEffectManager>(timeline_);
 }
 
 void Clip::removeFromParent() {
@@ -352,7 +352,7 @@ void Clip::renderAudio(AudioCommRenderEnv& env, const AudioCustomRenderInfo& inf
 
     AVTimeRange range = getTrackRange();
     int64_t clipTime = info.pts - range.getStartUs();
-    int64_t blockDuration = env.mixer->getOneMixDuration();
+    int64_t blockDuration = env.blockDuration;
     PlayPoint point = toSourcePoint(env.playPoint, clipTime);
     AVTimeRange playing(sourceTimeToClipTime(0), range.getDuration());
     if (!playing.isIntersect(clipTime, clipTime + blockDuration)) {

@@ -8,8 +8,8 @@
 #include "kestrom/core/AVTimeRange.h"
 #include "kestrom/core/UniqueIdHelper.h"
 #include "kestrom/core/multi_inherit_enable_shared_from_this.h"
+#include "kestrom/effects/AudioEffectManager.h"
 #include "kestrom/source/ChangeableMediaSource.h"
-#include "kestrom/timeline/AudioEffectManager.h"
 
 namespace duzevuzuve {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <tuple>
 
+#include "kestrom/effects/VideoSticker.h"
 #include "kestrom/timeline/VideoPIPTrack.h"
-#include "kestrom/timeline/VideoSticker.h"
 
 namespace duzevuzuve {
 
@@ -14,7 +14,7 @@ MediaRenderState SortableStickerElement::renderImage(VideoCommRenderEnv& env,
 }
 
 std::shared_ptr<AVCommonEffect> StickerManager::createEffect(const std::string& type) {
-    auto sticker = VideoSticker::CreateVideoSticker(timeline_, type);
+    auto sticker = VideoSticker::CreateVideoSticker(host_, type);
     if (!sticker) return nullptr;
     setEffectOwner(*sticker);
     sticker->setSticker(true);

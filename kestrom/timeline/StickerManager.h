@@ -1,8 +1,8 @@
 #pragma once
 
+#include "kestrom/effects/AudioRenderInfo.h"
+#include "kestrom/effects/VideoEffectManagerBase.h"
 #include "kestrom/graphics/TargetStores.h"
-#include "kestrom/timeline/AudioRenderInfo.h"
-#include "kestrom/timeline/VideoEffectManagerBase.h"
 
 namespace duzevuzuve {
 

@@ -11,13 +11,13 @@
 #include "kestrom/core/Snapshot.h"
 #include "kestrom/core/StreamingStates.h"
 #include "kestrom/core/VideoSizeMgr.h"
-#include "kestrom/core/multi_inherit_enable_shared_from_this.h"
+#include "kestrom/effects/EffectHost.h"
+#include "kestrom/effects/VideoEffectManager.h"
+#include "kestrom/effects/VlmFilterCache.h"
 #include "kestrom/source/SourceManager.h"
 #include "kestrom/timeline/AudioTrack.h"
 #include "kestrom/timeline/StickerManager.h"
-#include "kestrom/timeline/VideoEffectManager.h"
 #include "kestrom/timeline/VideoTrack.h"
-#include "kestrom/timeline/VlmFilterCache.h"
 
 namespace duzevuzuve {
 
@@ -25,7 +25,7 @@ namespace duzevuzuve {
 //
 // Any thread may edit. One video render thread draws frames and one audio thread mixes blocks, each
 // on copies of the track lists that it refreshes when an edit changed them. Times are microseconds.
-class Timeline : public virtual multi_inherit_enable_shared_from_this {
+class Timeline : public EffectHost {
 public:
     static std::shared_ptr<Timeline> CreateTimeline(std::shared_ptr<EventReporter> reporter);
     ~Timeline();
@@ -56,7 +56,7 @@ public:
     // have the largest size of that aspect that fits.
     void changeTlVideoSize(int width, int height);
     void changeWindowSize(int width, int height);
-    double getTlVideoAspect() const;
+    double getTlVideoAspect() const override;
     KGL::Extent2D getVideoSize() const;
     void changeRenderRate(int fps);
     void setAudioFormat(const AVSampleAttributes& format) { sources_->setAudioFormat(format); }
@@ -72,9 +72,9 @@ public:
     std::shared_ptr<AudioEffectManager> getAudioEffectMgr() const { return audioEffects_; }
 
     std::shared_ptr<StreamingStates> getStreamingStates() const { return states_; }
-    std::shared_ptr<SourceManager> getSourceManager() const { return sources_; }
+    std::shared_ptr<SourceManager> getSourceManager() const override { return sources_; }
     // A scene file, loaded once however many effects use it; null when there is none.
-    std::shared_ptr<Vlm::VlmFilter> loadVlmEffect(const std::string& path);
+    std::shared_ptr<Vlm::VlmFilter> loadVlmEffect(const std::string& path) override;
     // Numbers the captures of frames, tracks and clips.
     int nextCaptureId() { return ++captureId_; }
 

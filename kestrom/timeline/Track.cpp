@@ -32,7 +32,7 @@ Track::~Track() {
 }
 
 void Track::createEffectMgr() {
-    audioEffects_ = std::make_shared<AudioEffectManager>(sharedFrom(this));
+    audioEffects_ = std::make_shared<AudioEffectManager>(timeline_);
 }
 
 // --- Editing

@@ -9,8 +9,8 @@
 #include "kestrom/core/AVTimeRange.h"
 #include "kestrom/core/UniqueIdHelper.h"
 #include "kestrom/core/multi_inherit_enable_shared_from_this.h"
-#include "kestrom/timeline/AVCommmonTransition.h"
-#include "kestrom/timeline/AudioEffectManager.h"
+#include "kestrom/effects/AVCommmonTransition.h"
+#include "kestrom/effects/AudioEffectManager.h"
 #include "kestrom/timeline/Clip.h"
 #include "kestrom/timeline/RenderSnapshot.h"
 

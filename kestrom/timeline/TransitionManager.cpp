@@ -3,12 +3,13 @@
 #include <algorithm>
 
 #include "kestrom/core/FFmpeg.h"
+#include "kestrom/timeline/Timeline.h"
 #include "kestrom/timeline/VideoMainTrack.h"
 
 namespace duzevuzuve {
 
 TransitionManager::TransitionManager(const std::shared_ptr<VideoMainTrack>& track)
-    : EffectManager(track) {}
+    : EffectManager(track->getTimeline()), track_(track) {}
 
 // --- Editing
 
@@ -22,11 +23,11 @@ bool TransitionManager::change(F f) {
 
 std::shared_ptr<VideoTransition> TransitionManager::setVideoTransition(const std::string& type,
                                                                        int index) {
-    auto track = getOwner<Track>();
+    auto track = track_.lock();
     auto clip = track && index >= 0 ? track->getClipByIndex(index) : nullptr;
     if (index >= 0 && !clip) return nullptr;
 
-    auto transition = VideoTransition::CreateVideoTransition(timeline_, type);
+    auto transition = VideoTransition::CreateVideoTransition(host_, type);
     if (!transition) {
         av_log(nullptr, AV_LOG_WARNING, "setVideoTransition: no transition %s\n", type.c_str());
         return nullptr;
@@ -67,7 +68,7 @@ void TransitionManager::removeAllTransition() {
 }
 
 std::shared_ptr<VideoEffect> TransitionManager::setVideoTemplate(const std::string& type) {
-    auto effect = VideoEffect::CreateVideoEffect(timeline_, type);
+    auto effect = VideoEffect::CreateVideoEffect(host_, type);
     if (effect) setEffectOwner(*effect);
     std::shared_ptr<VideoEffect> old;
     change([&](Set& set) {
@@ -101,13 +102,23 @@ void TransitionManager::removeEffectByUUID(uint32_t id) {
 }
 
 void TransitionManager::effectDurationChanged() {
-    if (auto track = getOwner<Track>()) track->reArrangeClipInoutPoint();
+    if (auto track = track_.lock()) track->reArrangeClipInoutPoint();
+}
+
+int TransitionManager::getClipIndexOfTransition(uint32_t id) const {
+    std::shared_lock lock(mutex_);
+    for (auto& [clipId, transition] : set_.transitions) {
+        if (transition->GetID() != id) continue;
+        auto clip = transition->getBoundClip();
+        return clip ? clip->getIndex() : -1;
+    }
+    return -1;
 }
 
 // --- Questions
 
 uint32_t TransitionManager::clipIdAt(int index) const {
-    auto track = getOwner<Track>();
+    auto track = track_.lock();
     return track ? track->getClipUUidByIndex(index) : 0;
 }
 

@@ -2,9 +2,9 @@
 
 #include <map>
 
-#include "kestrom/timeline/EffectManager.h"
-#include "kestrom/timeline/VideoEffect.h"
-#include "kestrom/timeline/VideoTransition.h"
+#include "kestrom/effects/EffectManager.h"
+#include "kestrom/effects/VideoEffect.h"
+#include "kestrom/effects/VideoTransition.h"
 
 namespace duzevuzuve {
 
@@ -35,6 +35,7 @@ public:
 
     void removeEffectByUUID(uint32_t id) override;
     void effectDurationChanged() override;
+    int getClipIndexOfTransition(uint32_t id) const override;
 
     // Control thread.
     void seek(const PlayPeriod& period, bool preview);
@@ -61,6 +62,7 @@ private:
     uint32_t clipIdAt(int index) const;
     void refreshOnRenderThread(Graphic* graphic);
 
+    const std::weak_ptr<VideoMainTrack> track_;
     Set set_;  // under the manager's lock
     std::atomic<bool> changed_ = true;
     Set renderSet_;  // the video render thread's

@@ -2,10 +2,10 @@
 
 #include <atomic>
 
+#include "kestrom/effects/VideoRenderInfo.h"
 #include "kestrom/graphics/TargetStores.h"
 #include "kestrom/timeline/Clip.h"
 #include "kestrom/timeline/VideoClipRenderContext.h"
-#include "kestrom/timeline/VideoRenderInfo.h"
 
 namespace duzevuzuve {
 

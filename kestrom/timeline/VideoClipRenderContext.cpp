@@ -3,18 +3,18 @@
 #include <algorithm>
 
 #include "kestrom/core/SizeUtils.h"
+#include "kestrom/effects/VideoAdjustEffect.h"
+#include "kestrom/effects/VideoEnhanceEffect.h"
+#include "kestrom/effects/VideoNormalizeEffect.h"
 #include "kestrom/timeline/Timeline.h"
-#include "kestrom/timeline/VideoAdjustEffect.h"
 #include "kestrom/timeline/VideoClip.h"
-#include "kestrom/timeline/VideoEnhanceEffect.h"
-#include "kestrom/timeline/VideoNormalizeEffect.h"
 
 namespace duzevuzuve {
 
 VideoClipRenderContext::VideoClipRenderContext(const std::shared_ptr<VideoClip>& clip)
     : timeline_(clip->getTimeline()),
-      preNormEffects_(std::make_shared<PreNormVideoEffectMgr>(clip)),
-      effects_(std::make_shared<VideoEffectMgrWithBoundEffect>(clip)),
+      preNormEffects_(std::make_shared<PreNormVideoEffectMgr>(timeline_)),
+      effects_(std::make_shared<VideoEffectMgrWithBoundEffect>(timeline_)),
       normalize_(std::make_shared<VideoNormalizeEffect>(timeline_)) {
     normalize_->setBound(true);
     effects_->addBoundEffect(normalize_);

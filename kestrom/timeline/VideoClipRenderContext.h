@@ -3,13 +3,14 @@
 #include <atomic>
 
 #include "kestrom/core/Snapshot.h"
+#include "kestrom/effects/PreNormVideoEffectMgr.h"
 #include "kestrom/graphics/MediaTextureManager.h"
 #include "kestrom/graphics/TargetStores.h"
 #include "kestrom/media/clip/SourceAttributes.h"
-#include "kestrom/timeline/PreNormVideoEffectMgr.h"
 
 namespace duzevuzuve {
 
+class Timeline;
 class VideoClip;
 class VideoNormalizeEffect;
 

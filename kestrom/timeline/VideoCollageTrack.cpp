@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "kestrom/timeline/Timeline.h"
+
 namespace duzevuzuve {
 
 std::shared_ptr<VideoEffect> VideoCollageTrack::createCollage(const std::string& name) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kestrom/timeline/EffectFactory.h"
+#include "kestrom/effects/EffectFactory.h"
 #include "kestrom/timeline/VideoTrack.h"
 
 namespace duzevuzuve {

@@ -1,10 +1,12 @@
 #include "kestrom/timeline/VideoMainTrack.h"
 
+#include "kestrom/timeline/Timeline.h"
+
 namespace duzevuzuve {
 
 void VideoMainTrack::createEffectMgr() {
     Track::createEffectMgr();
-    effects_ = std::make_shared<VideoEffectManager>(sharedFrom(this));
+    effects_ = std::make_shared<VideoEffectManager>(timeline_);
     transitions_ = std::make_shared<TransitionManager>(sharedFrom(this));
 }
 

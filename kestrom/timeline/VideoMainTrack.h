@@ -1,7 +1,7 @@
 #pragma once
 
+#include "kestrom/effects/VideoEffectManager.h"
 #include "kestrom/timeline/TransitionManager.h"
-#include "kestrom/timeline/VideoEffectManager.h"
 #include "kestrom/timeline/VideoTrack.h"
 
 namespace duzevuzuve {

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "kestrom/timeline/PreNormVideoEffectMgr.h"
-#include "kestrom/timeline/VideoSticker.h"
+#include "kestrom/effects/PreNormVideoEffectMgr.h"
+#include "kestrom/effects/VideoSticker.h"
 #include "tests/timeline/FrameRenderer.h"
 
 namespace duzevuzuve {
@@ -12,7 +12,7 @@ constexpr int64_t kSecond = 1000000;
 // Notes when it is drawn, where to, and what happens to it.
 class TestEffect : public VideoEffect {
 public:
-    explicit TestEffect(std::weak_ptr<Timeline> timeline) : VideoEffect(std::move(timeline)) {
+    explicit TestEffect(std::weak_ptr<EffectHost> host) : VideoEffect(std::move(host)) {
         desc.name = "test";
     }
 

@@ -2,10 +2,10 @@
 
 #include <thread>
 
-#include "kestrom/timeline/AVCommmonTransition.h"
-#include "kestrom/timeline/AVCommonEffect.h"
-#include "kestrom/timeline/EPAMgr.h"
-#include "kestrom/timeline/KeyFrameMapper.h"
+#include "kestrom/effects/AVCommmonTransition.h"
+#include "kestrom/effects/AVCommonEffect.h"
+#include "kestrom/effects/EPAMgr.h"
+#include "kestrom/effects/KeyFrameMapper.h"
 
 namespace duzevuzuve {
 namespace {

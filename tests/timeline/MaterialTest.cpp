@@ -1,4 +1,4 @@
-#include "kestrom/timeline/MaterialTextureProvider.h"
+#include "kestrom/effects/MaterialTextureProvider.h"
 
 #include <gtest/gtest.h>
 
@@ -34,7 +34,7 @@ protected:
     VideoCommRenderEnv env_{.playPoint = {{0, 0}},
                             .states = timeline_->getStreamingStates().get(),
                             .graphic = &renderer_.graphic,
-                            .timeline = timeline_};
+                            .host = timeline_};
 };
 
 TEST_F(MaterialTest, FollowsTheTimeForthAndBack) {

@@ -1,7 +1,7 @@
+#include "kestrom/effects/MaskShapeEffect.h"
+#include "kestrom/effects/VideoAdjustEffect.h"
+#include "kestrom/effects/VideoEnhanceEffect.h"
 #include "kestrom/graphics/ImageIO.h"
-#include "kestrom/timeline/MaskShapeEffect.h"
-#include "kestrom/timeline/VideoAdjustEffect.h"
-#include "kestrom/timeline/VideoEnhanceEffect.h"
 #include "tests/graphics/OffScreen.h"
 
 namespace duzevuzuve {
@@ -42,7 +42,7 @@ protected:
 };
 
 TEST_F(PictureEffectsTest, AdjustRestsAtZero) {
-    VideoAdjustEffect effect{std::weak_ptr<Timeline>()};
+    VideoAdjustEffect effect{std::weak_ptr<EffectHost>()};
     const auto picture = steps();
     VideoCommRenderEnv env{.states = &states_, .graphic = &graphic};
     EXPECT_FALSE(effect.tickSource(env, 0, 2000000));
@@ -73,7 +73,7 @@ TEST_F(PictureEffectsTest, SlidersMoveTheirColours) {
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.slider);
-        VideoAdjustEffect effect{std::weak_ptr<Timeline>()};
+        VideoAdjustEffect effect{std::weak_ptr<EffectHost>()};
         effect.setFloatVal(c.slider, c.value);
         draw(effect, c.picture);
         for (int i = 0; i < 3; ++i) EXPECT_NEAR(value(48, 32, i), c.expected[i], 3) << i;
@@ -82,14 +82,14 @@ TEST_F(PictureEffectsTest, SlidersMoveTheirColours) {
 
 TEST_F(PictureEffectsTest, BlackStaysBlackAndVignettesTint) {
     const auto black = plain({0, 0, 0, 255}), white = plain({255, 255, 255, 255});
-    VideoAdjustEffect effect{std::weak_ptr<Timeline>()};
+    VideoAdjustEffect effect{std::weak_ptr<EffectHost>()};
     effect.setFloatVal("shadows", 0.5);
     effect.setFloatVal("highlight", 0.5);
     draw(effect, black.get());
     EXPECT_EQ(value(48, 32, 0), 0);
     EXPECT_EQ(value(0, 0, 0), 0);  // no vignette was asked for
 
-    VideoAdjustEffect dark{std::weak_ptr<Timeline>()};
+    VideoAdjustEffect dark{std::weak_ptr<EffectHost>()};
     dark.setFloatVal("vignette", -0.5);
     draw(dark, white.get());
     EXPECT_GT(value(48, 32, 0), 250);
@@ -98,7 +98,7 @@ TEST_F(PictureEffectsTest, BlackStaysBlackAndVignettesTint) {
 
 TEST_F(PictureEffectsTest, SharpnessOnlyTouchesEdges) {
     const auto picture = steps();
-    VideoAdjustEffect effect{std::weak_ptr<Timeline>()};
+    VideoAdjustEffect effect{std::weak_ptr<EffectHost>()};
     effect.setFloatVal("sharpness", 1);
     draw(effect, picture.get());
     const int step = 255 / 11;
@@ -109,7 +109,7 @@ TEST_F(PictureEffectsTest, SharpnessOnlyTouchesEdges) {
 
 TEST_F(PictureEffectsTest, EnhancesTheLeftPart) {
     const auto picture = plain({200, 120, 90, 255});
-    VideoEnhanceEffect effect{std::weak_ptr<Timeline>()};
+    VideoEnhanceEffect effect{std::weak_ptr<EffectHost>()};
     effect.setFloatVal("filterprop", 0.5);
     draw(effect, picture.get());
     EXPECT_GT(value(20, 32, 0), 205);
@@ -135,7 +135,7 @@ TEST_F(PictureEffectsTest, MasksCoverTheirArea) {
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(int(c.shape));
-        MaskShapeEffect effect{std::weak_ptr<Timeline>()};
+        MaskShapeEffect effect{std::weak_ptr<EffectHost>()};
         effect.setIntVal("maskshape", int(c.shape));
         effect.setVec2Val("maskscale", {2, 2});
         draw(effect, white.get());
@@ -154,7 +154,7 @@ TEST_F(PictureEffectsTest, MasksCoverTheirArea) {
 
 TEST_F(PictureEffectsTest, HeartsAndStarsPointTheRightWay) {
     const auto white = plain({255, 255, 255, 255});
-    MaskShapeEffect effect{std::weak_ptr<Timeline>()};
+    MaskShapeEffect effect{std::weak_ptr<EffectHost>()};
     effect.setIntVal("maskshape", int(MaskShape::heart));
     effect.setVec2Val("maskscale", {3, 3});
     effect.setVec2Val("maskoffset", {0.25f, 0});

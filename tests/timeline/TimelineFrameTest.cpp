@@ -3,10 +3,10 @@
 #include <atomic>
 
 #include "kestrom/core/FFmpeg.h"
+#include "kestrom/effects/PictureEffects.h"
+#include "kestrom/effects/VideoSticker.h"
 #include "kestrom/timeline/AudioSourceMixer.h"
-#include "kestrom/timeline/PictureEffects.h"
 #include "kestrom/timeline/VideoMainTrack.h"
-#include "kestrom/timeline/VideoSticker.h"
 #include "tests/support/EventLog.h"
 #include "tests/timeline/FrameRenderer.h"
 
@@ -106,8 +106,8 @@ TEST_F(TimelineFrameTest, DrawsWhileOtherThreadsEditAndListen) {
         for (PlayPeriod period{0, 0}; !done; ++period.serial) {
             mixer.reset(period);
             for (int block = 0; block < 100; ++block) {
-                AudioCommRenderEnv env{mixer.getInputPoint(), nullptr,
-                                       timeline->getStreamingStates().get(), &mixer};
+                AudioCommRenderEnv env =
+                    mixer.getBlock(nullptr, timeline->getStreamingStates().get());
                 timeline->renderAudio(env);
                 PlayPoint out;
                 mixer.mixSources(out);

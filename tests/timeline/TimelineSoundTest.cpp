@@ -30,8 +30,7 @@ protected:
         timeline->seek(period, false);
         sound.clear();
         for (auto status = MixerStatus::kNotReady; status != MixerStatus::kEnd;) {
-            AudioCommRenderEnv env{mixer.getInputPoint(), nullptr,
-                                   timeline->getStreamingStates().get(), &mixer};
+            AudioCommRenderEnv env = mixer.getBlock(nullptr, timeline->getStreamingStates().get());
             timeline->renderAudio(env);
             PlayPoint out;
             status = mixer.mixSources(out);

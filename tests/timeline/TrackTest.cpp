@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "kestrom/effects/EffectFactory.h"
 #include "kestrom/timeline/AudioClip.h"
-#include "kestrom/timeline/EffectFactory.h"
 #include "kestrom/timeline/Timeline.h"
 #include "kestrom/timeline/VideoMainTrack.h"
 #include "tests/support/EventLog.h"

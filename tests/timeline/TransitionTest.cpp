@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "kestrom/timeline/VideoTransition.h"
+#include "kestrom/effects/VideoTransition.h"
 
 namespace duzevuzuve {
 namespace {

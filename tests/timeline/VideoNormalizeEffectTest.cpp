@@ -1,4 +1,4 @@
-#include "kestrom/timeline/VideoNormalizeEffect.h"
+#include "kestrom/effects/VideoNormalizeEffect.h"
 
 #include "kestrom/graphics/ImageIO.h"
 #include "tests/graphics/OffScreen.h"
@@ -45,7 +45,7 @@ protected:
     }
 
     StreamingStates states_;
-    VideoNormalizeEffect effect_{std::weak_ptr<Timeline>()};
+    VideoNormalizeEffect effect_{std::weak_ptr<EffectHost>()};
     std::shared_ptr<KGLRenderTarget> canvas_;
     platform::Image shown_;
 };

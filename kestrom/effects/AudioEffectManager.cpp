@@ -1,0 +1,18 @@
+#include "kestrom/effects/AudioEffectManager.h"
+
+namespace duzevuzuve {
+
+std::shared_ptr<AVCommonEffect> AudioEffectManager::createEffect(const std::string& type) {
+    auto effect = AudioEffect::CreateAudioEffect(host_, type);
+    if (effect) setEffectOwner(*effect);
+    return effect;
+}
+
+void AudioEffectManager::processAudio(AudioCommRenderEnv& env, AudioCustomRenderInfo& info) {
+    stopAbandoned(refreshQueue(queue_, "aeffect"));
+    for (auto& entry : queue_.entries) {
+        if (entry.as->tickAudio(env, info.pts, info.duration)) entry.as->processAudio(env, info);
+    }
+}
+
+}  // namespace duzevuzuve

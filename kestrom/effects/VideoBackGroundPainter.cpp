@@ -1,0 +1,123 @@
+#include "kestrom/effects/VideoBackGroundPainter.h"
+
+#include <algorithm>
+
+#include "kestrom/core/SizeUtils.h"
+#include "kestrom/graphics/StandardPainter.h"
+
+namespace duzevuzuve {
+
+void VideoBackGroundPainter::AddProp(EffectDesc& desc) {
+    desc.addProp("bgmode", 0, 0, 3);
+    desc.addProp("bgpic", std::string());
+    desc.addProp("bgcolor", Eigen::Vector4f(0, 0, 0, 0));
+    desc.addProp("bgblurlevel", 0, 0, 5);
+}
+
+bool VideoBackGroundPainter::onCheckProp(const std::string& name, const PropValue& value) {
+    if (name == "bgmode") {
+        mode_ = value.getIntValue(-1);
+        updateBGSource();
+    } else if (name == "bgcolor") {
+        color_ = value.getVec4Value(-1);
+    } else if (name == "bgblurlevel") {
+        blurLevel_ = int(std::clamp<int64_t>(value.getIntValue(-1), 0, 5));
+    } else {
+        return false;
+    }
+    av_log(nullptr, AV_LOG_INFO, "backGround %s changed\n", name.c_str());
+    return true;
+}
+
+bool VideoBackGroundPainter::onCheckStrProp(const std::string& name, const PropStrValue& value) {
+    if (name != "bgpic") return false;
+    av_log(nullptr, AV_LOG_INFO, "backGround %s changed\n", name.c_str());
+    picturePath_ = value.getString(-1);
+    updateBGSource();
+    return true;
+}
+
+void VideoBackGroundPainter::updateBGSource() {
+    const bool wanted = (mode_ == kPicture || mode_ == kBlurredPicture) && !picturePath_.empty();
+    if (loader_ && wanted && loader_->getPath() == picturePath_) return;
+    if (loader_) loader_->deleteGpuResource(nullptr);
+    loader_ = wanted
+                  ? AutoVideoFrameGpuLoader::createTextureLoader(host_, picturePath_, kSourceImage)
+                  : nullptr;
+}
+
+void VideoBackGroundPainter::drawBG(VideoCommRenderEnv& env, KGLTexture* clip,
+                                    KGLVertexBuffer* quad, const AffineInfo& placement,
+                                    KGLRenderTarget* target) {
+    if (mode_ != kBlurredClip) return drawBG(env, target);
+    cover(*clip, placement, *target);
+    drawBlur(env.graphic, clip, quad, target);
+}
+
+void VideoBackGroundPainter::drawBG(VideoCommRenderEnv& env, KGLRenderTarget* target) {
+    if (mode_ == kColor) {
+        env.graphic->getKGLGraphic()->clearRenderTargetColor(
+            target, {color_[0], color_[1], color_[2], color_[3]});
+        return;
+    }
+    if (!loader_) return;
+    loader_->updateImageFrame(env);
+    KGLTexture* picture = loader_->getTexture();
+    if (!picture) return;
+
+    cover(*picture, AffineInfo::getDefaultAffineInfo(), *target);
+    KGLVertexBuffer* quad = env.graphic->getStandardVertexBuffer();
+    if (mode_ == kPicture) {
+        drawCovering(env.graphic, picture, quad, target);
+    } else {
+        drawBlur(env.graphic, picture, quad, target);
+    }
+}
+
+void VideoBackGroundPainter::cover(const KGLTexture& picture, const AffineInfo& placement,
+                                   const KGLRenderTarget& target) {
+    transformer_.setCanvasAspect(getSizeRatio(target.size, kOrientation0));
+    transformer_.setVideoAspect(getSizeRatio(picture.size, kOrientation0));
+    transformer_.setRotate(placement.rotate, placement.isQuaternion);
+    transformer_.applyAffine();
+}
+
+void VideoBackGroundPainter::drawCovering(Graphic* graphic, KGLTexture* picture,
+                                          KGLVertexBuffer* quad, KGLRenderTarget* target) {
+    StandardPainter* painter = graphic->getStandardPainter();
+    painter->resetUniforms();
+    painter->setMVP(&transformer_.getMatrix());
+    painter->texPremultied = picture->premultiplied;
+    painter->draw(quad, picture, target, nullptr, painter->getGsoIndex(PipelineBlendState::over));
+}
+
+void VideoBackGroundPainter::drawBlur(Graphic* graphic, KGLTexture* picture, KGLVertexBuffer* quad,
+                                      KGLRenderTarget* target) {
+    if (blurLevel_ == 0) {
+        drawCovering(graphic, picture, quad, target);
+        return;
+    }
+    const KGL::Extent2D half = limitMinSize({target->size.width / 2, target->size.height / 2}, 32);
+    if (!sharp_ || sharp_->size != half) {
+        sharp_ = graphic->getKGLGraphic()->createRenderTarget(half);
+        blurred_ = graphic->getKGLGraphic()->createRenderTarget(half);
+    }
+    if (!blur_) blur_ = std::make_unique<DualBlurEffect>();
+    graphic->getKGLGraphic()->clearRenderTargetColor(sharp_.get(), clearColor(true));
+    drawCovering(graphic, picture, quad, sharp_.get());
+    blur_->blurLevel = blurLevel_ - 1;  // one level is the smaller size
+    blur_->render(graphic, sharp_->colorTexture.get(), blurred_.get());
+    graphic->drawUnchanged(blurred_->colorTexture.get(), target);
+}
+
+void VideoBackGroundPainter::activeBGSource(bool active) {
+    if (loader_) loader_->activeRender(active);
+}
+
+void VideoBackGroundPainter::deleteGpuResource(Graphic* graphic) {
+    if (loader_) loader_->deleteGpuResource(graphic);
+    blur_ = nullptr;
+    sharp_ = blurred_ = nullptr;
+}
+
+}  // namespace duzevuzuve

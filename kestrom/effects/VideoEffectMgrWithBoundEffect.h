@@ -1,0 +1,30 @@
+#pragma once
+
+#include "kestrom/effects/VideoEffectManager.h"
+
+namespace duzevuzuve {
+
+// Has effects of its own that no one can remove; they draw before those of the groups.
+class VideoEffectMgrWithBoundEffect : public VideoEffectManager {
+public:
+    using VideoEffectManager::VideoEffectManager;
+
+    // Before the first frame only.
+    void addBoundEffect(std::shared_ptr<VideoEffect> effect);
+    // Null when no bound effect has that type name.
+    std::shared_ptr<VideoEffect> getBindEffect(const std::string& name) const;
+
+    void tickImage(VideoCommRenderEnv& env, int64_t t, int64_t duration) override;
+    bool needRenderWhenPause(VideoCommRenderEnv& env, int64_t t, int64_t duration) override;
+    bool propertiesChanged() override;
+    void deleteGpuResource(Graphic* graphic) override;
+
+protected:
+    void getWorkingEffects(VideoCommRenderEnv& env, int64_t t, int64_t duration,
+                           VEMRenderContext& out) override;
+
+private:
+    std::vector<std::shared_ptr<VideoEffect>> boundEffects_;
+};
+
+}  // namespace duzevuzuve
