@@ -177,7 +177,7 @@ void OrielClip::setVaraintSpeed(const std::string& curve) {
 }
 
 std::string OrielClip::getVariantSpeed() const {
-    return ask([](Clip& clip) { return clip.getMediaSource().getVariableSpeed(); });
+    return ask([](Clip& clip) { return clip.getMediaSource().getSettingAttr().variableSpeed; });
 }
 
 void OrielClip::setTone(double semitones, double tempoChange, double rateChange) {

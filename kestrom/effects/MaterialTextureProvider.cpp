@@ -23,7 +23,9 @@ MaterialTextureProvider::MaterialTextureProvider(std::shared_ptr<Source> source,
     : AutoVideoFrameGpuLoader(std::move(source)), config_(config) {
     const auto& render = source_->getVideoRender();
     if (!render) return;
-    source_->setTrimPoint(config.trim.getStartUs(), config.trim.getEndUs());
+    SourceSettingAttribute settings = source_->getSettingAttr();
+    settings.setTrimPoint(config.trim.getStartUs(), config.trim.getEndUs());
+    source_->setSourceSettingAttribute(settings);
     render->switchDecoder(config.softDecode, std::clamp(config.decoderThreads, 3, 8));
     av_log(nullptr, AV_LOG_INFO, "Material %s softDec=%d,decThreads=%d\n", getPath().c_str(),
            config.softDecode, config.decoderThreads);

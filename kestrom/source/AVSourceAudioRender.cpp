@@ -112,12 +112,12 @@ void AVSourceAudioRender::updateFilters() {
 
     updateCurveSpeed();
 
-    const VoiceChangerParameter& tone = ptsInfo_.settings.getTone();
+    const VoiceChangerParameter& tone = ptsInfo_.settings.get().tone;
     voiceChange_.updateFormat(targetFormat_);
     if (tone == VoiceChangerParameter() || curveSpeed_) {
         voiceChange_.reset();
     } else {
-        voiceChange_.updateParameter(tone, ptsInfo_.settings.getChangePitch());
+        voiceChange_.updateParameter(tone, ptsInfo_.settings.get().changePitch);
     }
 
     filters_.clear();
@@ -129,8 +129,8 @@ void AVSourceAudioRender::updateFilters() {
 }
 
 void AVSourceAudioRender::updateCurveSpeed() {
-    const std::string& curve = ptsInfo_.settings.getVariableSpeed();
-    const bool changePitch = ptsInfo_.settings.getChangePitch();
+    const std::string& curve = ptsInfo_.settings.get().variableSpeed;
+    const bool changePitch = ptsInfo_.settings.get().changePitch;
     if (curve.empty()) {
         curveSpeed_.reset();
         return;

@@ -1,6 +1,5 @@
 #include "kestrom/source/ChangeableMediaSource.h"
 
-#include <algorithm>
 #include <map>
 #include <mutex>
 #include <utility>
@@ -53,7 +52,7 @@ bool ChangeableMediaSource::setSrcPath(const std::string& path, SourceType type)
     attributes_.type = type;
     attributes_.raw = {};
     if (source_) {
-        source_->setSourceSettingAttribute(attributes_.settings, true);
+        source_->setSourceSettingAttribute(attributes_.settings);
         source_->setDecMode(attributes_.softDecode, 0);
         source_->setVolume(attributes_.volume);
         source_->setFadeDur(attributes_.fade);
@@ -83,56 +82,11 @@ std::shared_ptr<Source> ChangeableMediaSource::getSource() const {
     return source_;
 }
 
-void ChangeableMediaSource::setTrimPoint(int64_t in, int64_t out) {
+void ChangeableMediaSource::changeSettings(
+    const std::function<void(SourceSettingAttribute&)>& change) {
     std::lock_guard lock(lock_);
-    if (out <= 0) out = kUnboundedEnd;
-    attributes_.settings.trimRange.setRange(std::max<int64_t>(in, 0), out);
-    if (source_) source_->setTrimPoint(in, out);
-}
-
-void ChangeableMediaSource::setTrimInPoint(int64_t in) {
-    std::lock_guard lock(lock_);
-    AVTimeRange& trim = attributes_.settings.trimRange;
-    trim.setRange(std::max<int64_t>(in, 0), trim.getEndUs());
-    if (source_) source_->setTrimInPoint(in);
-}
-
-void ChangeableMediaSource::setTrimOutPoint(int64_t out) {
-    std::lock_guard lock(lock_);
-    if (out <= 0) out = kUnboundedEnd;
-    AVTimeRange& trim = attributes_.settings.trimRange;
-    trim.setRange(trim.getStartUs(), out);
-    if (source_) source_->setTrimOutPoint(out);
-}
-
-void ChangeableMediaSource::setSpeed(double speed) {
-    std::lock_guard lock(lock_);
-    attributes_.settings.tone.setSpeed(speed);
-    if (source_) source_->setSpeed(speed);
-}
-
-void ChangeableMediaSource::setTone(const VoiceChangerParameter& tone) {
-    std::lock_guard lock(lock_);
-    attributes_.settings.tone = tone;
-    if (source_) source_->setTone(tone);
-}
-
-void ChangeableMediaSource::setChangePitch(bool change) {
-    std::lock_guard lock(lock_);
-    attributes_.settings.changePitch = change;
-    if (source_) source_->setChangePitch(change);
-}
-
-void ChangeableMediaSource::setVariableSpeed(const std::string& curve) {
-    std::lock_guard lock(lock_);
-    attributes_.settings.variableSpeed = curve;
-    if (source_) source_->setVariableSpeed(curve);
-}
-
-void ChangeableMediaSource::setLoop(bool loop) {
-    std::lock_guard lock(lock_);
-    attributes_.settings.loop = loop;
-    if (source_) source_->setLoop(loop);
+    change(attributes_.settings);
+    if (source_) source_->setSourceSettingAttribute(attributes_.settings);
 }
 
 void ChangeableMediaSource::setFadeDur(const AudioFadeAttribute& fade) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <shared_mutex>
 #include <string>
@@ -30,21 +31,13 @@ public:
     SourceRawAttribute getRawAttribute() const;
     std::shared_ptr<Source> getSource() const;
 
-    // In the media's own time; an out point of 0 or less is open.
-    void setTrimPoint(int64_t in, int64_t out);
-    void setTrimInPoint(int64_t in);
-    void setTrimOutPoint(int64_t out);
-    void setSpeed(double speed);
-    void setTone(const VoiceChangerParameter& tone);
-    void setChangePitch(bool change);
-    void setVariableSpeed(const std::string& curve);
-    void setLoop(bool loop);
+    // Changes how the media plays: changeSettings([](auto& settings) { settings.loop = true; })
+    void changeSettings(const std::function<void(SourceSettingAttribute&)>& change);
     void setFadeDur(const AudioFadeAttribute& fade);
     void setVolume(float volume);
     void setDecMode(bool soft);
 
     SourceSettingAttribute getSettingAttr() const;
-    std::string getVariableSpeed() const { return getSettingAttr().variableSpeed; }
     float getVolume() const;
     AudioFadeAttribute getFadeDur() const;
     bool isSoftDecode() const;

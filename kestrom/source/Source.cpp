@@ -69,73 +69,17 @@ void Source::active(bool active) {
 }
 
 // Where a change moves the media under the play point, both streams have to follow.
-template <class Change>
-void Source::changeSettings(Change&& change) {
+void Source::setSourceSettingAttribute(const SourceSettingAttribute& settings) {
     if (!settings_) return;
     const SourceSettingAttribute before = settings_->getSettingAttr();
-    change(*settings_);
+    settings_->setSettingAttr(settings);
     if (playsAlike(before, settings_->getSettingAttr())) return;
     if (audioRender_) audioRender_->restart();
     if (videoRender_) videoRender_->restart();
 }
 
-void Source::setSourceSettingAttribute(const SourceSettingAttribute& settings, bool withTrim) {
-    changeSettings([&](SourceSettingApplyer& applyer) {
-        applyer.setLoop(settings.loop);
-        applyer.setTone(settings.tone);
-        applyer.setChangePitch(settings.changePitch);
-        applyer.setVariableSpeed(settings.variableSpeed);
-        const AVTimeRange& trim = settings.trimRange;
-        if (withTrim)
-            applyer.setTrimPoint(trim.getStartUs(), trim.getEndUs(),
-                                 SourceSettingApplyer::kTrimBoth);
-    });
-}
-
-void Source::setTrimPoint(int64_t in, int64_t out) {
-    changeSettings([=](SourceSettingApplyer& applyer) {
-        applyer.setTrimPoint(in, out, SourceSettingApplyer::kTrimBoth);
-    });
-}
-
-void Source::setTrimInPoint(int64_t in) {
-    changeSettings([=](SourceSettingApplyer& applyer) { applyer.setTrimInPoint(in); });
-}
-
-void Source::setTrimOutPoint(int64_t out) {
-    changeSettings([=](SourceSettingApplyer& applyer) { applyer.setTrimOutPoint(out); });
-}
-
-void Source::setLoop(bool loop) {
-    changeSettings([=](SourceSettingApplyer& applyer) { applyer.setLoop(loop); });
-}
-
-void Source::setSpeed(double speed) {
-    changeSettings([=](SourceSettingApplyer& applyer) { applyer.setSpeed(speed); });
-}
-
-void Source::setTone(const VoiceChangerParameter& tone) {
-    changeSettings([&](SourceSettingApplyer& applyer) { applyer.setTone(tone); });
-}
-
-void Source::setChangePitch(bool change) {
-    changeSettings([=](SourceSettingApplyer& applyer) { applyer.setChangePitch(change); });
-}
-
-void Source::setVariableSpeed(const std::string& curve) {
-    changeSettings([&](SourceSettingApplyer& applyer) { applyer.setVariableSpeed(curve); });
-}
-
 SourceSettingAttribute Source::getSettingAttr() const {
     return settings_ ? settings_->getSettingAttr() : SourceSettingAttribute();
-}
-
-double Source::getSpeed() const {
-    return speedOf(getSettingAttr().tone);
-}
-
-AVTimeRange Source::getTrimRange() const {
-    return settings_ ? settings_->getTrimRange() : AVTimeRange(0, 0);
 }
 
 int64_t Source::getRealDuration() const {

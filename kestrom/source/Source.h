@@ -38,22 +38,8 @@ public:
     void seekInRealTs(const PlayPeriod& period, bool deferAudio, bool deferVideo);
     void active(bool active);
 
-    void setSourceSettingAttribute(const SourceSettingAttribute& settings, bool withTrim);
-    void setTrimPoint(int64_t in, int64_t out);
-    void setTrimInPoint(int64_t in);
-    void setTrimOutPoint(int64_t out);
-    void setLoop(bool loop);
-    void setSpeed(double speed);
-    void setTone(const VoiceChangerParameter& tone);
-    void setChangePitch(bool change);
-    void setVariableSpeed(const std::string& curve);
-
+    void setSourceSettingAttribute(const SourceSettingAttribute& settings);
     SourceSettingAttribute getSettingAttr() const;
-    bool getLoop() const { return getSettingAttr().loop; }
-    double getSpeed() const;
-    std::string getVariantSpeed() const { return getSettingAttr().variableSpeed; }
-    AVTimeRange getTrimRange() const;
-    int64_t getTrimDuration() const { return getTrimRange().getDuration(); }
     int64_t getRealDuration() const;            // as played
     int64_t getRawPts(int64_t clipTime) const;  // in the trimmed media
     int64_t getRealPts(int64_t rawTime) const;
@@ -77,9 +63,6 @@ protected:
     SourceSettingApplyer* settings_ = nullptr;  // a part of the subclass; null for still images
 
 private:
-    template <class Change>
-    void changeSettings(Change&& change);
-
     KGL::UniqueIdHelper<Source> id_;
 };
 

@@ -68,7 +68,7 @@ void Clip::reportDurationChanged() {
 template <class Change>
 void Clip::changeMedia(bool report, Change change) {
     if (!hasMedia()) return;
-    change(source_);
+    source_.changeSettings(change);
     if (report) reportDurationChanged();
 }
 
@@ -83,38 +83,41 @@ void Clip::setFilePath(const std::string& path, bool report) {
 }
 
 void Clip::setTrimPoint(int64_t in, int64_t out, bool report) {
-    changeMedia(report, [=](auto& source) { source.setTrimPoint(in, out); });
+    changeMedia(report, [=](auto& settings) { settings.setTrimPoint(in, out); });
 }
 
 void Clip::setTrimInPoint(int64_t in, bool report) {
-    changeMedia(report, [=](auto& source) { source.setTrimInPoint(in); });
+    changeMedia(report,
+                [=](auto& settings) { settings.setTrimPoint(in, settings.trimRange.getEndUs()); });
 }
 
 void Clip::setTrimOutPoint(int64_t out, bool report) {
-    changeMedia(report, [=](auto& source) { source.setTrimOutPoint(out); });
+    changeMedia(report, [=](auto& settings) {
+        settings.setTrimPoint(settings.trimRange.getStartUs(), out);
+    });
 }
 
 void Clip::setSpeed(double speed, bool report) {
-    changeMedia(report, [=](auto& source) { source.setSpeed(speed); });
+    changeMedia(report, [=](auto& settings) { settings.tone.setSpeed(speed); });
 }
 
 void Clip::setVariableSpeed(const std::string& curve, bool report) {
     av_log(nullptr, AV_LOG_INFO, "%p setVariableSpeed: %s\n", static_cast<void*>(this),
            curve.c_str());
-    changeMedia(report, [&](auto& source) { source.setVariableSpeed(curve); });
+    changeMedia(report, [&](auto& settings) { settings.variableSpeed = curve; });
 }
 
 void Clip::setTone(const VoiceChangerParameter& tone, bool report) {
-    changeMedia(report, [&](auto& source) { source.setTone(tone); });
+    changeMedia(report, [&](auto& settings) { settings.tone = tone; });
 }
 
 void Clip::setChangePitch(bool change) {
-    changeMedia(false, [=](auto& source) { source.setChangePitch(change); });
+    changeMedia(false, [=](auto& settings) { settings.changePitch = change; });
 }
 
 void Clip::setLoop(bool loop, bool report) {
     if (type_ != kClipTypeAudio) return;
-    changeMedia(report, [=](auto& source) { source.setLoop(loop); });
+    changeMedia(report, [=](auto& settings) { settings.loop = loop; });
 }
 
 void Clip::setVolume(float volume, bool custom) {
@@ -300,9 +303,7 @@ PlayPoint Clip::toSourcePoint(const PlayPoint& point, int64_t clipTime) const {
 // --- Splitting
 
 AVTimeRange Clip::getTrimRange() const {
-    int64_t duration = source_.getRawAttribute().duration;
-    AVTimeRange trim = source_.getSettingAttr().trimRange;
-    return {std::min(trim.getStartUs(), duration), std::min(trim.getEndUs(), duration)};
+    return source_.getSettingAttr().getTrimRange(source_.getRawAttribute().duration);
 }
 
 std::shared_ptr<Clip> Clip::split(int64_t t) {
@@ -320,10 +321,12 @@ std::shared_ptr<Clip> Clip::split(int64_t t) {
 
     // The slow part, opening the media, comes before anything changes.
     auto second = dupClip();
-    second->source_.setTrimPoint(middle, trim.getEndUs());
+    second->source_.changeSettings(
+        [&](auto& settings) { settings.setTrimPoint(middle, trim.getEndUs()); });
     second->openMedia(source_.getSrcPath());
 
-    source_.setTrimPoint(trim.getStartUs(), middle);
+    source_.changeSettings(
+        [&](auto& settings) { settings.setTrimPoint(trim.getStartUs(), middle); });
     std::unique_lock lock(mutex_);
     int64_t in = trackRange_.getRange().getRange().getStartUs();
     trackRange_.setOut(in + t, trackRange_.isOutForced());

@@ -129,7 +129,6 @@ protected:
 
 private:
     bool hasMedia() const { return type_ != kClipTypeCamera; }
-    // Changes the media source of a clip that has one.
     template <class Change>
     void changeMedia(bool report, Change change);
     bool openMedia(const std::string& path);

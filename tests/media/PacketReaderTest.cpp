@@ -36,9 +36,11 @@ TYPED_TEST_SUITE(PacketReader, Readers);
 
 TYPED_TEST(PacketReader, ClipTimesOfATrimmedDoubledLoopingClip) {
     TypeParam reader(fixture("bars.mp4"), kDemuxBoth, {});
-    reader.setTrimPoint(10000000, 18000000, SourceSettingApplyer::kTrimBoth);
-    reader.setSpeed(2);
-    reader.setLoop(true);
+    SourceSettingAttribute settings;
+    settings.setTrimPoint(10000000, 18000000);
+    settings.tone.setSpeed(2);
+    settings.loop = true;
+    reader.setSettingAttr(settings);
     EXPECT_EQ(reader.getRealDuration(), 4000000);
     EXPECT_EQ(reader.getRawPts(1500000), 3000000);
     EXPECT_EQ(reader.getRealPts(3000000), 1500000);
@@ -66,23 +68,28 @@ TYPED_TEST(PacketReader, ClipTimesOfATrimmedDoubledLoopingClip) {
 
 TYPED_TEST(PacketReader, EndsWhereTheClipEnds) {
     TypeParam reader(fixture("bars.mp4"), kDemuxBoth, {});
-    EXPECT_EQ(reader.getTrimRange().getStartUs(), 0);
-    EXPECT_NEAR(reader.getTrimDuration(), 20000000, 50000);
-    const AVTimeRange whole = reader.getTrimRange();
-    reader.setTrimPoint(-5, 0, SourceSettingApplyer::kTrimBoth);  // an out point of 0 is the end
-    EXPECT_EQ(reader.getTrimRange(), whole);
+    SourceSettingAttribute settings = reader.getSettingAttr();
+    const AVTimeRange whole = settings.trimRange;
+    EXPECT_EQ(whole.getStartUs(), 0);
+    EXPECT_NEAR(whole.getDuration(), 20000000, 50000);
+    settings.setTrimPoint(-5, 0);  // an out point of 0 is the end
+    reader.setSettingAttr(settings);
+    EXPECT_EQ(reader.getSettingAttr().trimRange, whole);
 
     AVPacketPtsInfo info;
     EXPECT_EQ(readFrom(reader, info, periodAt(0, 0), 1000).size(), 500U);
-    reader.setTrimOutPoint(2000000);
+    settings.setTrimPoint(0, 2000000);
+    reader.setSettingAttr(settings);
     const size_t trimmed = readFrom(reader, info, periodAt(1, 0), 1000).size();
     EXPECT_GE(trimmed, 50U);  // with those that later pictures refer to
     EXPECT_LE(trimmed, 52U);
 
     // Looping that ends in a later pass ends the stream there and then.
-    reader.setLoop(true);
+    settings.loop = true;
+    reader.setSettingAttr(settings);
     EXPECT_EQ(readFrom(reader, info, periodAt(2, 0), 120).size(), 120U);
-    reader.setLoop(false);
+    settings.loop = false;
+    reader.setSettingAttr(settings);
     AVPacketWithMetadata packet;
     EXPECT_FALSE(reader.readPacket(AVMEDIA_TYPE_VIDEO, packet, info));
 
@@ -95,9 +102,10 @@ TYPED_TEST(PacketReader, EndsWhereTheClipEnds) {
 
 // Both streams of a looping clip, read in turns of uneven length, keep all of every pass.
 TYPED_TEST(PacketReader, StreamsLoopWithoutLosingPackets) {
-    TypeParam reader(fixture("bars.mp4"), kDemuxBoth, {});
-    reader.setTrimPoint(0, 2000000, SourceSettingApplyer::kTrimBoth);
-    reader.setLoop(true);
+    SourceSettingAttribute settings;
+    settings.setTrimPoint(0, 2000000);
+    settings.loop = true;
+    TypeParam reader(fixture("bars.mp4"), kDemuxBoth, settings);
     const PlayPeriod start = periodAt(0, 0);
     AVPacketPtsInfo info[2];
     std::vector<int64_t> times[2];
@@ -120,11 +128,17 @@ TYPED_TEST(PacketReader, StreamsLoopWithoutLosingPackets) {
 
 TYPED_TEST(PacketReader, ChangedSpeedTellsWhereTheSameMomentIs) {
     TypeParam reader(fixture("bars.mp4"), kDemuxBoth, {});
-    reader.setTrimInPoint(4000000);
-    EXPECT_EQ(reader.setSpeed(2.0, 6000000), 3000000);
-    EXPECT_EQ(reader.setSpeed(1000.0, 3000000), 60000);  // no faster than 100
-    EXPECT_NEAR(reader.setVariableSpeed("unit=sec;0=500;20=500", 60000), 12000000, 2);
-    EXPECT_NEAR(reader.setVariableSpeed("", 12000000), 60000, 2);
+    SourceSettingAttribute settings;
+    settings.setTrimPoint(4000000, 0);
+    reader.setSettingAttr(settings);
+    settings.tone.setSpeed(2);
+    EXPECT_EQ(reader.setSettingAttr(settings, 6000000), 3000000);
+    settings.tone.setSpeed(1000);  // no faster than 100
+    EXPECT_EQ(reader.setSettingAttr(settings, 3000000), 60000);
+    settings.variableSpeed = "unit=sec;0=500;20=500";
+    EXPECT_NEAR(reader.setSettingAttr(settings, 60000), 12000000, 2);
+    settings.variableSpeed.clear();
+    EXPECT_NEAR(reader.setSettingAttr(settings, 12000000), 60000, 2);
 }
 
 TYPED_TEST(PacketReader, FileThatDoesNotOpenHasNothing) {

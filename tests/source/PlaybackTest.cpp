@@ -67,9 +67,11 @@ TEST_P(PlaybackSetting, PictureMatchesThePlayPoint) {
     const Setting& setting = GetParam();
     ClipPlayer clip(fixture("bars.mp4"));
     clip.manager->changeRenderRate(120);
-    clip.source.setTrimPoint(setting.trimIn, setting.trimOut);
-    clip.source.setSpeed(setting.speed);
-    clip.source.setLoop(setting.loop);
+    clip.source.changeSettings([&](auto& settings) {
+        settings.setTrimPoint(setting.trimIn, setting.trimOut);
+        settings.tone.setSpeed(setting.speed);
+        settings.loop = setting.loop;
+    });
     const auto length =
         static_cast<int64_t>(static_cast<double>(setting.trimOut - setting.trimIn) / setting.speed);
     EXPECT_NEAR(clip.source.getRealDuration(), length, 1);
@@ -123,8 +125,10 @@ TEST(Playback, SoundBeginsWithTheClipNotWithTheChunk) {
 TEST(Playback, SoundFollowsTheSpeed) {
     for (const double speed : {0.5, 2.0, 3.0}) {
         ClipPlayer clip(fixture("bars.mp4"));
-        clip.source.setTrimInPoint(500000);
-        clip.source.setSpeed(speed);
+        clip.source.changeSettings([=](auto& settings) {
+            settings.setTrimPoint(500000, 0);
+            settings.tone.setSpeed(speed);
+        });
         clip.seek(0);
         const std::vector<float> sound = clip.listen(40 * ClipPlayer::kRate);
         EXPECT_NEAR(sound.size(), 19.5 / speed * ClipPlayer::kRate, 0.1 * ClipPlayer::kRate);
@@ -149,8 +153,10 @@ TEST(Playback, SettingsMoveTheMediaUnderThePlayPoint) {
     int64_t time = 3200000;
     clip.seek(time);
     for (const auto& [speed, trimIn] : {Change{1, 0}, {2, 0}, {1, 0}, {1, 9000000}, {1, 2000000}}) {
-        clip.source.setSpeed(speed);
-        clip.source.setTrimInPoint(trimIn);
+        clip.source.changeSettings([&, speed = speed, trimIn = trimIn](auto& settings) {
+            settings.tone.setSpeed(speed);
+            settings.setTrimPoint(trimIn, 0);
+        });
         time = clip.soundTime();
         const auto raw = trimIn + static_cast<int64_t>(static_cast<double>(time) * speed);
         const auto shown = trimIn + static_cast<int64_t>(static_cast<double>(time + 5555) * speed);
@@ -181,7 +187,7 @@ TEST(Playback, SoundStaysInPlaceWhileItsPitchChanges) {
     clip.seek(0);
     std::vector<float> sound;
     for (int i = 0; i < 40; ++i) {
-        clip.source.setTone({1.1 + 0.01 * i, 1, 1});
+        clip.source.changeSettings([=](auto& settings) { settings.tone = {1.1 + 0.01 * i, 1, 1}; });
         const std::vector<float> more = clip.listen(4 * ClipPlayer::kChunk);
         sound.insert(sound.end(), more.begin(), more.end());
     }
@@ -198,8 +204,10 @@ TEST(Playback, PictureAndSoundFollowACurve) {
     for (const bool changePitch : {false, true}) {
         ClipPlayer clip(fixture("bars.mp4"));
         clip.manager->changeRenderRate(120);
-        clip.source.setChangePitch(changePitch);
-        clip.source.setVariableSpeed(curve);
+        clip.source.changeSettings([&](auto& settings) {
+            settings.changePitch = changePitch;
+            settings.variableSpeed = curve;
+        });
         EXPECT_NEAR(clip.source.getRealDuration(), model.getRealPtsUs(20000000), 50000);
         for (const int second : {0, 1, 3, 5, 8, 11, 13, 16}) {
             const int64_t start = model.getRealPtsUs(second * 1000000 + 300000);
@@ -242,7 +250,7 @@ TEST(Playback, VolumeAndFades) {
 TEST(Playback, SwappedMediaShowNoWrongFrame) {
     ClipPlayer a(fixture("bars.mp4"));
     ClipPlayer b(fixture("bars.mp4"));
-    b.source.setTrimInPoint(10000000);
+    b.source.changeSettings([](auto& settings) { settings.setTrimPoint(10000000, 0); });
     a.seek(0);
     b.seek(0);
     int swapped = 0;
@@ -264,7 +272,7 @@ TEST(Playback, SwappedMediaShowNoWrongFrame) {
 
 TEST(Playback, OtherMediaTakeOverAllSettings) {
     ClipPlayer clip(fixture("bars.mp4"));
-    clip.source.setTrimPoint(4000000, 8000000);
+    clip.source.changeSettings([](auto& settings) { settings.setTrimPoint(4000000, 8000000); });
     EXPECT_EQ(clip.numberAt(0), 100);
     EXPECT_FALSE(clip.source.setSrcPath(fixture("bars.mp4"), kSourceNone));
     EXPECT_TRUE(clip.source.setSrcPath(fixture("bars.mp4"), kSourceVideo));

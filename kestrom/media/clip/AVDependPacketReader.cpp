@@ -21,7 +21,7 @@ bool AVDependPacketReader::readPacket(AVMediaType media, AVPacketWithMetadata& p
     if (!stream) return false;
     if (updateSeekContext(info, *stream)) seekDemuxer(media, info);
 
-    const bool loop = info.settings.getLoop();
+    const bool loop = info.settings.get().loop;
     if (wraps_ > 0 && !loop) endLooping();
     if (Cache& cache = cacheOf(media); !cache.empty()) {
         packet = std::move(cache.front());

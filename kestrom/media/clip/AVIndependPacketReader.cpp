@@ -45,7 +45,7 @@ bool AVIndependPacketReader::readPacket(AVMediaType media, AVPacketWithMetadata&
                target / 1e6);
     }
 
-    const bool loop = info.settings.getLoop();
+    const bool loop = info.settings.get().loop;
     if (stream->wraps > 0 && !loop) {
         stream->wraps = 0;
         stream->ended = true;

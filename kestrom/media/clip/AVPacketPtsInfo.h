@@ -2,12 +2,10 @@
 
 #include <cstdint>
 #include <memory>
-#include <string>
 
-#include "kestrom/core/AVTimeRange.h"
 #include "kestrom/core/PlayPeriod.h"
+#include "kestrom/media/clip/SourceAttributes.h"
 #include "kestrom/media/speed/VariantSpeedCalculator.h"
-#include "kestrom/media/speed/VoiceParameters.h"
 
 namespace duzevuzuve {
 
@@ -15,19 +13,9 @@ namespace duzevuzuve {
 // trimmed part's start, and goes on through the passes of a loop.
 class AVSourceSettingContext {
 public:
-    // Each returns whether it changed anything.
-    bool setRawTrimRange(const AVTimeRange& range);
-    bool setTone(const VoiceChangerParameter& tone);
-    bool setVariableSpeed(const std::string& curve);
-    bool setChangePitch(bool change);
-    bool setLoop(bool loop);
-
-    const AVTimeRange& getRawTrimRange() const { return rawTrim_; }
+    void set(const SourceSettingAttribute& settings);
+    const SourceSettingAttribute& get() const { return settings_; }
     const AVTimeRange& getRealTrimRange() const { return realTrim_; }
-    const VoiceChangerParameter& getTone() const { return tone_; }
-    const std::string& getVariableSpeed() const { return curveText_; }
-    bool getChangePitch() const { return changePitch_; }
-    bool getLoop() const { return loop_; }
 
     enum class Axis {
         kAbsolute,  // from the file's start
@@ -41,15 +29,10 @@ public:
 private:
     int64_t toReal(int64_t raw) const;
     int64_t toRaw(int64_t real) const;
-    void updateTrimRealRange();
 
-    std::shared_ptr<const VariantSpeedCalculator> curve_;  // takes the place of the tone's speed
-    std::string curveText_;
-    VoiceChangerParameter tone_;
-    bool changePitch_ = false;
-    bool loop_ = false;
-    AVTimeRange rawTrim_;
+    SourceSettingAttribute settings_;
     AVTimeRange realTrim_;
+    std::shared_ptr<const VariantSpeedCalculator> curve_;  // takes the place of the tone's speed
 };
 
 // Where a stream was last sent.
@@ -75,7 +58,7 @@ struct AVPacketPtsInfo {
 
     // Raw times between which packets of a pass are wanted.
     int64_t getAvailStartRawPts(int64_t wraps) const;
-    int64_t getAvailEndRawPts() const { return settings.getRawTrimRange().getEndUs(); }
+    int64_t getAvailEndRawPts() const { return settings.get().trimRange.getEndUs(); }
     int64_t getStreamPtsFromRawPts(int64_t wraps, int64_t raw) const;  // the clip time
 };
 

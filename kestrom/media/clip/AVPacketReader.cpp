@@ -13,11 +13,7 @@ using Axis = AVSourceSettingContext::Axis;
 AVPacketReader::AVPacketReader(const std::string& path, DemuxMode mode,
                                const SourceSettingAttribute& settings)
     : path_(path), mode_(mode) {
-    settings_ = settings;
-    context_.setLoop(settings.loop);
-    context_.setTone(settings.tone);
-    context_.setChangePitch(settings.changePitch);
-    context_.setVariableSpeed(settings.variableSpeed);
+    context_.set(settings);
 }
 
 void AVPacketReader::initMediaInfo(const AVDemuxer* demuxer) {
@@ -30,8 +26,7 @@ void AVPacketReader::initMediaInfo(const AVDemuxer* demuxer) {
             }
         }
     }
-    std::lock_guard lock(settingLock_);
-    setTrimRangeLocked(0, duration_);
+    setSettingAttr(context_.get());
 }
 
 AVPacketReader::Stream* AVPacketReader::findStream(AVMediaType media) {
@@ -68,74 +63,19 @@ SourceRawAttribute AVPacketReader::getSourceRawAttribute() const {
     return raw;
 }
 
-// Changes the time mapping and lets the decoders know.
-template <class Change>
-void AVPacketReader::changeContext(Change&& change) {
-    change(context_);
+void AVPacketReader::setSettingAttr(const SourceSettingAttribute& settings) {
+    SourceSettingAttribute fitting = settings;
+    fitting.trimRange = settings.getTrimRange(duration_);
+    std::lock_guard lock(settingLock_);
+    if (fitting == context_.get()) return;
+    context_.set(fitting);
     ++settingGeneration_;
 }
 
-void AVPacketReader::setLoop(bool loop) {
-    std::lock_guard lock(settingLock_);
-    if (loop == settings_.loop) return;
-    settings_.loop = loop;
-    changeContext([&](auto& context) { context.setLoop(loop); });
-}
-
-void AVPacketReader::setSpeed(double speed) {
-    VoiceChangerParameter tone = getSettingAttr().tone;
-    tone.setSpeed(speed);
-    setTone(tone);
-}
-
-void AVPacketReader::setTone(const VoiceChangerParameter& tone) {
-    std::lock_guard lock(settingLock_);
-    if (!settings_.tone.setParameter(tone.pitch(), tone.tempo(), tone.rate())) return;
-    changeContext([&](auto& context) { context.setTone(tone); });
-}
-
-void AVPacketReader::setVariableSpeed(const std::string& curve) {
-    std::lock_guard lock(settingLock_);
-    if (curve == settings_.variableSpeed) return;
-    settings_.variableSpeed = curve;
-    changeContext([&](auto& context) { context.setVariableSpeed(curve); });
-}
-
-void AVPacketReader::setChangePitch(bool change) {
-    std::lock_guard lock(settingLock_);
-    if (change == settings_.changePitch) return;
-    settings_.changePitch = change;
-    changeContext([&](auto& context) { context.setChangePitch(change); });
-}
-
-void AVPacketReader::setTrimPoint(int64_t in, int64_t out, unsigned mask) {
-    std::lock_guard lock(settingLock_);
-    setTrimRangeLocked(mask & kTrimIn ? in : settings_.trimRange.getStartUs(),
-                       mask & kTrimOut ? out : settings_.trimRange.getEndUs());
-}
-
-void AVPacketReader::setTrimRangeLocked(int64_t in, int64_t out) {
-    int64_t end = std::min(duration_, out);
-    if (end < 1) end = duration_;
-    const AVTimeRange range(std::clamp<int64_t>(in, 0, duration_), end);
-    if (range == context_.getRawTrimRange()) return;
-    settings_.trimRange = range;
-    changeContext([&](auto& context) { context.setRawTrimRange(range); });
-}
-
-int64_t AVPacketReader::setSpeed(double speed, int64_t clipTime) {
-    return keepMoment(clipTime, [&] { setSpeed(speed); });
-}
-
-int64_t AVPacketReader::setVariableSpeed(const std::string& curve, int64_t clipTime) {
-    return keepMoment(clipTime, [&] { setVariableSpeed(curve); });
-}
-
-template <class Change>
-int64_t AVPacketReader::keepMoment(int64_t clipTime, Change&& change) {
+int64_t AVPacketReader::setSettingAttr(const SourceSettingAttribute& settings, int64_t clipTime) {
     const int64_t raw =
         getContext().getRawPtsFromRealPts(clipTime, Axis::kTrimmed, Axis::kAbsolute);
-    change();
+    setSettingAttr(settings);
     return getContext().getRealPtsFromRawPts(raw, Axis::kAbsolute, Axis::kTrimmed);
 }
 

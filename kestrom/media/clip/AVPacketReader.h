@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <map>
 #include <mutex>
+#include <shared_mutex>
 #include <string>
 
 #include "kestrom/core/AVStreamParameters.h"
@@ -35,15 +36,10 @@ public:
     bool getStreamParamters(AVMediaType media, AVStreamParameters& params) const;
     SourceRawAttribute getSourceRawAttribute() const;
 
-    void setLoop(bool loop) override;
-    void setSpeed(double speed) override;
-    void setTone(const VoiceChangerParameter& tone) override;
-    void setVariableSpeed(const std::string& curve) override;
-    void setChangePitch(bool change) override;
-    void setTrimPoint(int64_t in, int64_t out, unsigned mask) override;
-    // These return the clip time at which the media now is that it had at the given one.
-    int64_t setSpeed(double speed, int64_t clipTime);
-    int64_t setVariableSpeed(const std::string& curve, int64_t clipTime);
+    void setSettingAttr(const SourceSettingAttribute& settings) override;
+    SourceSettingAttribute getSettingAttr() const override { return getContext().get(); }
+    // The same, and returns the clip time at which the media now is that it had at the given one.
+    int64_t setSettingAttr(const SourceSettingAttribute& settings, int64_t clipTime);
 
     int64_t getRealDuration() const override;
     int64_t getRawPts(int64_t clipTime) const override;
@@ -66,7 +62,7 @@ protected:
 
     AVPacketReader(const std::string& path, DemuxMode mode, const SourceSettingAttribute& settings);
 
-    // With null the file couldn't be opened: no streams, no length. The trim becomes all of it.
+    // With null the file couldn't be opened: no streams, no length.
     void initMediaInfo(const AVDemuxer* demuxer);
 
     // Bring a decode thread's copy up to date: the settings first. After a true answer the demuxer
@@ -84,15 +80,11 @@ protected:
     const DemuxMode mode_;
 
 private:
-    template <class Change>
-    void changeContext(Change&& change);
-    template <class Change>
-    int64_t keepMoment(int64_t clipTime, Change&& change);
-    void setTrimRangeLocked(int64_t in, int64_t out);
     AVSourceSettingContext getContext() const;
 
-    std::atomic<int> settingGeneration_{0};
-    AVSourceSettingContext context_;         // under settingLock_
+    mutable std::shared_mutex settingLock_;
+    AVSourceSettingContext context_;         // under the lock
+    std::atomic<int> settingGeneration_{0};  // grows under the lock
     int64_t duration_ = 0;                   // us
     std::map<AVMediaType, Stream> streams_;  // fixed once the file is open
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <string>
 
@@ -31,13 +32,24 @@ struct SourceRawAttribute {
     SourceVideoRawAttribute video;
 };
 
-// How a clip plays its media.
+// How a clip plays its media. Handed down as a whole, from the clip to the reader of its file.
 struct SourceSettingAttribute {
     AVTimeRange trimRange;  // in the media's own time
     VoiceChangerParameter tone;
     std::string variableSpeed;  // a speed curve as text; empty = constant speed
     bool loop = false;
     bool changePitch = false;  // a change of speed changes the pitch, too
+
+    // An out point of 0 or less is open.
+    void setTrimPoint(int64_t in, int64_t out) {
+        trimRange.setRange(std::max<int64_t>(in, 0), out > 0 ? out : kUnboundedEnd);
+    }
+    // What is left of the trim in media of that length.
+    AVTimeRange getTrimRange(int64_t duration) const {
+        return {std::min(trimRange.getStartUs(), duration),
+                std::min(trimRange.getEndUs(), duration)};
+    }
+    bool operator==(const SourceSettingAttribute&) const = default;
 };
 
 // Lengths in microseconds; 0 or less means no fade.
