@@ -3,7 +3,7 @@
 #include <mutex>
 
 #include "kestrom/effects/PictureEffects.h"
-#include "kestrom/media/speed/SpeedInterface.h"
+#include "kestrom/host/SpeedInterface.h"
 
 void registerEngine() {
     static std::once_flag once;

@@ -6,7 +6,6 @@
 #include <algorithm>
 
 #include "kestrom/core/FFmpegUtils.h"
-#include "kestrom/core/HostFunctions.h"
 #include "kestrom/core/PathUtils.h"
 #include "kestrom/core/SizeUtils.h"
 #include "kestrom/graphics/KGLGraphic.h"

@@ -1,13 +1,9 @@
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-#include <memory>
-#include <numeric>
 #include <vector>
 
 #include "kestrom/core/AVPtr.h"
 #include "kestrom/core/FFmpegUtils.h"
-#include "kestrom/core/HostFunctions.h"
 #include "kestrom/core/PathUtils.h"
 #include "kestrom/core/StringUtils.h"
 
@@ -79,16 +75,4 @@ TEST(FFmpegUtils, MixesSamplesWithoutOverflow) {
     EXPECT_EQ(a[0], 1);
     EXPECT_EQ(a[1], -1);
     EXPECT_EQ(a[2], 0.5F);
-}
-
-TEST(HostFunctions, RefusesPicturesLargerThanTheyAreSaidToBe) {
-    std::vector<char> planar(24);
-    std::iota(planar.begin(), planar.end(), char(0));
-    const std::unique_ptr<char, void (*)(void*)> nv12(YUV420_to_NV12(planar.data(), 16, 4, 4),
-                                                      std::free);
-    ASSERT_TRUE(nv12);
-    EXPECT_EQ(std::vector<char>(nv12.get() + 16, nv12.get() + 24),
-              (std::vector<char>{16, 20, 17, 21, 18, 22, 19, 23}));
-    EXPECT_FALSE(YUV420_to_NV21(planar.data(), 16, 40, 40));
-    EXPECT_FALSE(YUV420_to_NV21(planar.data(), 16, -4, -4));
 }

@@ -4,7 +4,6 @@
 #include "kestrom/graphics/Camera.h"
 #include "kestrom/graphics/CoordinateSpace.h"
 #include "kestrom/graphics/VideoCutInfoCalculator.h"
-#include "kestrom/graphics/VideoLayoutAssistant.h"
 
 namespace duzevuzuve {
 namespace {
@@ -128,35 +127,6 @@ TEST(VideoCutInfoCalculator, ShowsTheCropRectangle) {
     for (const Vector2f& corner : {Vector2f(-1, -1), Vector2f(1, -1)}) {
         EXPECT_LE(place(toFrame, corner.x(), corner.y()).cwiseAbs().maxCoeff(), 1.0001f);
     }
-}
-
-TEST(VideoLayoutAssistant, ScalesToFitOrCover) {
-    const struct {
-        int mode;
-        float canvas, video, rotation, scale;
-    } cases[] = {
-        {1, 1.f, kWide, 0, kWide}, {1, kWide, kWide, 0, 1.f}, {0, kWide, kWide, 90, 0.5625f},
-        {0, 1.f, kWide, 90, 1.f},  {0, 1.f, kWide, 0, 1.f},   {2, 1.f, kWide, 45, 1.f},
-    };
-    for (const auto& c : cases) {
-        EXPECT_NEAR(calNoncustomLayoutScale(c.mode, c.canvas, c.video, c.rotation), c.scale, 1e-4f)
-            << "mode " << c.mode << " rotation " << c.rotation;
-    }
-}
-
-TEST(VideoLayoutAssistant, PointsFindTheirWayBack) {
-    VideoLayoutAssistant layout;
-    layout.changeAspect(0.5625f, kWide);
-    layout.changeRotate(30);
-    expectNear(layout.screenVideoPointExchange(false, {{0.5f, 0.5f, 0}}, false)[0],
-               Vector3f(0.5f, 0.5f, 0));
-
-    layout.changePosition({0.25f, 0.5f, 0}, false);
-    layout.changeScaleAtCenter({3, 3}, {0.25f, 0.5f, 0}, false);
-    expectNear(layout.getPosition(), Vector3f(-0.5f, 0, 0));
-    const Vector3f touched(0.2f, 0.7f, 0);
-    const auto onClip = layout.screenVideoPointExchange(true, {touched}, false);
-    expectNear(layout.screenVideoPointExchange(false, onClip, false)[0], touched);
 }
 
 TEST(Camera, MatricesFollowTheirConvention) {

@@ -1,4 +1,4 @@
-#include "kestrom/core/Checksum.h"
+#include "kestrom/host/Checksum.h"
 
 #include <gtest/gtest.h>
 

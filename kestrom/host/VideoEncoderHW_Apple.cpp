@@ -1,4 +1,4 @@
-#include "kestrom/media/encode/VideoEncoderHW_Apple.h"
+#include "kestrom/host/VideoEncoderHW_Apple.h"
 
 #include <algorithm>
 #include <array>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "kestrom/core/Export.h"
-#include "kestrom/media/encode/VideoDataEncoder.h"
+#include "kestrom/host/VideoDataEncoder.h"
 #include "platform/VideoEncoder.h"
 
 namespace duzevuzuve {

@@ -1,4 +1,4 @@
-#include "kestrom/graphics/utils_oc.h"
+#include "kestrom/host/utils_oc.h"
 
 #include <algorithm>
 #include <array>
@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "kestrom/core/FFmpegUtils.h"
-#include "kestrom/core/HostFunctions.h"
 
 using platform::PixelBuffer;
 using platform::PixelFormat;

@@ -1,4 +1,4 @@
-#include "kestrom/graphics/GLSwapChain.h"
+#include "kestrom/host/GLSwapChain.h"
 
 #include <GLES3/gl3.h>
 #include <gtest/gtest.h>

@@ -1,18 +1,9 @@
-#include "kestrom/core/HostFunctions.h"
+#include "kestrom/host/HostFunctions.h"
 
 #include <sys/time.h>
 
-#include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <memory>
-
-#include "kestrom/core/AVPtr.h"
-#include "kestrom/core/FFmpegUtils.h"
-
-extern "C" {
-#include <libswscale/swscale.h>
-}
 
 int64_t get_timestamps() {
     timeval now{};
@@ -42,22 +33,4 @@ char* YUV420_to_NV12(const char* src, int n, int width, int height) {
 
 char* YUV420_to_NV21(const char* src, int n, int width, int height) {
     return toSemiPlanar(src, n, width, height, false);
-}
-
-AVFrame* ChangeVideoFormat(AVFrame* frame, int format) {
-    AVFramePtr out = newAVFrame();
-    if (!out || avframe_get_video_buffer(out.get(), frame->width, frame->height, format) < 0) {
-        std::puts("Could not allocate destination image");
-        return nullptr;
-    }
-    const std::unique_ptr<SwsContext, decltype(&sws_freeContext)> scaler(
-        sws_getContext(frame->width, frame->height, AVPixelFormat(frame->format), frame->width,
-                       frame->height, AVPixelFormat(format), SWS_BILINEAR, nullptr, nullptr,
-                       nullptr),
-        sws_freeContext);
-    if (!scaler || sws_scale(scaler.get(), frame->data, frame->linesize, 0, frame->height,
-                             out->data, out->linesize) <= 0)
-        return nullptr;
-    out->pts = frame->pts;
-    return out.release();
 }

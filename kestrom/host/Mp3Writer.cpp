@@ -1,4 +1,4 @@
-#include "kestrom/media/encode/Mp3Writer.h"
+#include "kestrom/host/Mp3Writer.h"
 
 namespace duzevuzuve {
 

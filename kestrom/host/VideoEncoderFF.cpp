@@ -1,4 +1,4 @@
-#include "kestrom/media/encode/VideoEncoderFF.h"
+#include "kestrom/host/VideoEncoderFF.h"
 
 #include "kestrom/core/PixelBufferFrame.h"
 #include "kestrom/core/StringUtils.h"

@@ -3,7 +3,7 @@
 #include <filesystem>
 
 #include "kestrom/core/FFmpegUtils.h"
-#include "kestrom/graphics/utils_oc.h"
+#include "kestrom/host/utils_oc.h"
 #include "tests/support/TemporaryFile.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "kestrom/core/Export.h"
+#include "kestrom/host/VideoDataEncoder.h"
 #include "kestrom/media/encode/AVStreamEncoder.h"
-#include "kestrom/media/encode/VideoDataEncoder.h"
 #include "kestrom/media/filter/SafeFilter.h"
 
 namespace duzevuzuve {

@@ -1,4 +1,4 @@
-#include "kestrom/graphics/VideoLayoutAssistant.h"
+#include "kestrom/host/VideoLayoutAssistant.h"
 
 #include <utility>
 

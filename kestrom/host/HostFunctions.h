@@ -3,7 +3,6 @@
 #include <cstdint>
 
 #include "kestrom/core/Export.h"
-#include "kestrom/core/FFmpeg.h"
 
 // Small conversions that the host calls by name.
 extern "C" {
@@ -15,7 +14,4 @@ KESTROM_API int64_t get_timestamps();
 // caller's to free(); null when the picture has more than n luma bytes or no size.
 KESTROM_API char* YUV420_to_NV12(const char* src, int n, int width, int height);
 KESTROM_API char* YUV420_to_NV21(const char* src, int n, int width, int height);
-
-// The picture in another pixel format, as a new frame; null on failure.
-KESTROM_API AVFrame* ChangeVideoFormat(AVFrame* frame, int format);
 }

@@ -1,4 +1,4 @@
-#include "kestrom/media/speed/SpeedInterface.h"
+#include "kestrom/host/SpeedInterface.h"
 
 #include <gtest/gtest.h>
 

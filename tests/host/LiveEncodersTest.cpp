@@ -3,10 +3,10 @@
 #include <cstring>
 #include <fstream>
 
-#include "kestrom/media/decode/VideoDecoderHW_H264.h"
-#include "kestrom/media/encode/Mp3Writer.h"
-#include "kestrom/media/encode/VideoEncoderFF.h"
-#include "kestrom/media/encode/VideoEncoderHW_Apple.h"
+#include "kestrom/host/Mp3Writer.h"
+#include "kestrom/host/VideoDecoderHW_H264.h"
+#include "kestrom/host/VideoEncoderFF.h"
+#include "kestrom/host/VideoEncoderHW_Apple.h"
 #include "tests/support/LavfiSource.h"
 #include "tests/support/MediaFile.h"
 #include "tests/support/TemporaryFile.h"

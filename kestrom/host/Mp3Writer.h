@@ -6,9 +6,9 @@
 #include "kestrom/core/AVDataConcurrentQueue.h"
 #include "kestrom/core/CustomThread.h"
 #include "kestrom/core/Export.h"
+#include "kestrom/host/Mp3Encoder.h"
 #include "kestrom/media/encode/AVEncodedDataReceiver.h"
 #include "kestrom/media/encode/AVStreamMuxer.h"
-#include "kestrom/media/encode/Mp3Encoder.h"
 
 namespace duzevuzuve {
 

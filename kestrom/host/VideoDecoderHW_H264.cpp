@@ -1,4 +1,4 @@
-#include "kestrom/media/decode/VideoDecoderHW_H264.h"
+#include "kestrom/host/VideoDecoderHW_H264.h"
 
 #include <cstring>
 
