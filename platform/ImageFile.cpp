@@ -3,16 +3,15 @@
 #include <libheif/heif.h>
 #include <png.h>
 #include <turbojpeg.h>
-#include <unistd.h>
 #include <webp/decode.h>
 
 #include <algorithm>
-#include <atomic>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <memory>
 
+#include "platform/FileReplacement.h"
 #include "platform/ImageMetadata.h"
 
 namespace platform {
@@ -220,18 +219,12 @@ std::optional<Result> withReader(ImageFormat format, Bytes file, Use&& use) {
 }
 
 bool replaceFile(const std::string& path, Bytes content) {
-    static std::atomic<int> count{0};
-    const std::string part =
-        path + "." + std::to_string(getpid()) + "-" + std::to_string(count++) + ".part";
-    std::ofstream file(part, std::ios::binary);
+    FileReplacement replacement(path);
+    if (replacement.create() != 0) return false;
+    std::ofstream file(replacement.partPath(), std::ios::binary);
     file.write(reinterpret_cast<const char*>(content.data()), std::streamsize(content.size()));
     file.close();
-
-    std::error_code error;
-    if (file) std::filesystem::rename(part, path, error);
-    const bool replaced = file && !error;
-    if (!replaced) std::filesystem::remove(part, error);
-    return replaced;
+    return file && replacement.finish() == 0;
 }
 
 }  // namespace

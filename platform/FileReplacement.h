@@ -1,0 +1,30 @@
+#pragma once
+
+#include <string>
+
+namespace platform {
+
+// A file that comes to its path complete or not at all. It is written beside the path, under a name
+// that nobody has; until it is finished, whatever is at the path stays as it is.
+class FileReplacement {
+public:
+    explicit FileReplacement(std::string path);
+    ~FileReplacement();  // an unfinished file is removed
+    FileReplacement(const FileReplacement&) = delete;
+    FileReplacement& operator=(const FileReplacement&) = delete;
+
+    // Both return 0 or an errno. Creating is what tells whether anything can be written there.
+    int create();
+    int finish();
+
+    // Where to write in between. It has the ending of the path. What isn't a plain file, such as a
+    // pipe, is written itself.
+    const std::string& partPath() const { return partPath_; }
+
+private:
+    std::string path_;
+    std::string partPath_;
+    bool unfinished_ = false;
+};
+
+}  // namespace platform

@@ -1,0 +1,77 @@
+#include "platform/FileReplacement.h"
+
+#include <gtest/gtest.h>
+
+#include <cerrno>
+#include <fstream>
+
+#include "tests/support/TemporaryFile.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string content(const std::string& path) {
+    std::ifstream file(path);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+void write(const std::string& path, const std::string& text) {
+    std::ofstream(path) << text;
+}
+
+class FileReplacement : public testing::Test {
+protected:
+    FileReplacement() {
+        fs::remove_all(folder);
+        fs::create_directories(folder);
+        write(path, "old");
+    }
+    long countFiles() const { return std::distance(fs::directory_iterator(folder), {}); }
+
+    const std::string folder = temporaryFile("replaced");
+    const std::string path = folder + "/film.mp4";
+};
+
+}  // namespace
+
+TEST_F(FileReplacement, ComesCompleteOrNotAtAll) {
+    for (bool finished : {false, true}) {
+        {
+            platform::FileReplacement file(path);
+            ASSERT_EQ(file.create(), 0);
+            EXPECT_EQ(fs::path(file.partPath()).extension(), ".mp4");
+            write(file.partPath(), "new");
+            EXPECT_EQ(content(path), "old");
+            if (finished) {
+                EXPECT_EQ(file.finish(), 0);
+            }
+        }
+        EXPECT_EQ(content(path), finished ? "new" : "old");
+        EXPECT_EQ(countFiles(), 1);
+    }
+}
+
+TEST_F(FileReplacement, FollowsLinksAndWritesPipesThemselves) {
+    const std::string link = temporaryFile("link.mp4");
+    fs::remove(link);
+    fs::create_symlink(path, link);
+    platform::FileReplacement file(link);
+    ASSERT_EQ(file.create(), 0);
+    write(file.partPath(), "new");
+    ASSERT_EQ(file.finish(), 0);
+    EXPECT_TRUE(fs::is_symlink(link));
+    EXPECT_EQ(content(path), "new");
+
+    platform::FileReplacement device("/dev/null");
+    EXPECT_EQ(device.create(), 0);
+    EXPECT_EQ(device.partPath(), "/dev/null");
+    EXPECT_EQ(device.finish(), 0);
+    EXPECT_TRUE(fs::is_character_file("/dev/null"));
+}
+
+TEST_F(FileReplacement, SaysWhyThereCanBeNone) {
+    EXPECT_EQ(platform::FileReplacement(folder).create(), EISDIR);
+    EXPECT_EQ(platform::FileReplacement(folder + "/missing/film.mp4").create(), ENOENT);
+    EXPECT_EQ(platform::FileReplacement(path + "/film.mp4").create(), ENOTDIR);
+}
