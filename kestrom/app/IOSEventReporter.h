@@ -15,6 +15,9 @@ public:
     void reportEvent(const std::string& event, const std::string& value) override {
         if (const auto receiver = receiver_.lock()) receiver->onUxEvent(event, value);
     }
+    void reportError(const duzevuzuve::EngineError& error) override {
+        if (const auto receiver = receiver_.lock()) receiver->onUxError(error.code, error.text);
+    }
     void reportTwoArgEvent(int type, int64_t first, int64_t second) override {
         if (const auto receiver = receiver_.lock()) receiver->onUxTwoArgEvent(type, first, second);
     }

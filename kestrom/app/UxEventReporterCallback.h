@@ -13,6 +13,10 @@ public:
     virtual ~UxEventReporterCallback() = default;
     virtual void onUxEvent(const std::string& event, const std::string& value) = 0;
     virtual void onUxTwoArgEvent(int type, int64_t first, int64_t second) = 0;
+    // An error as the engine names it, and in words for people.
+    virtual void onUxError(const std::string& error, const std::string& text) {
+        onUxEvent("error", error);
+    }
 };
 
 // Holds such an object so that it ends on the main thread: an engine thread that reports an event

@@ -124,16 +124,26 @@ bool UxTimelineContext::getSubtitleMode() const {
 
 void UxTimelineContext::compile(const std::shared_ptr<ExportSettings>& settings) {
     const auto record = getExportSetting(settings.get());
-    if (isCompiling()) return;
+    if (isCompiling()) return refuseExport("the last export is still open: call abortExport first");
     if (record->path.empty()) {
         av_log(nullptr, AV_LOG_ERROR, "export path is empty\n");
-        return;
+        return refuseExport("there is no path to export to");
     }
     GetImageCache().setMaxSize(0);
     exportOutcomeKnown_ = false;
     ++exportNumber_;
     holder_->nExport(record);
     exportBeginTime_ = av_gettime_relative();
+}
+
+// The listener would take a late word for one about the next export.
+void UxTimelineContext::refuseExport(const std::string& reason) {
+    const bool compiling = isCompiling();
+    post([=, number = exportNumber_.load()](UxTimelineContext& self) {
+        if (self.exportNumber_ != number || self.isCompiling() != compiling) return;
+        self.errorText_ = reason;
+        if (const auto exporter = self.exporterDelegate.lock()) exporter->onExportError(reason);
+    });
 }
 
 bool UxTimelineContext::isCompiling() const {
@@ -158,6 +168,7 @@ void UxTimelineContext::abortExport() {
 
 void UxTimelineContext::stop() {
     holder_->nStop();
+    GetImageCache().setMaxSize(imageCacheSize);
 }
 
 void UxTimelineContext::manualRelease() {
@@ -196,19 +207,29 @@ void UxTimelineContext::onUxEvent(const std::string& event, const std::string& v
         });
         return;
     }
+    postEvent(event, value, value);
+}
+
+void UxTimelineContext::onUxError(const std::string& error, const std::string& text) {
+    postEvent("error", error, text);
+}
+
+void UxTimelineContext::postEvent(const std::string& event, const std::string& value,
+                                  const std::string& text) {
     const int exportNumber = states_->compiling() ? exportNumber_.load() : 0;
     post([=](UxTimelineContext& self) {
-        if (exportNumber != 0) self.onExportEvent(exportNumber, event, value);
-        if (exportNumber == 0 || event != "error") self.onEditorEvent(event, value);
+        if (exportNumber != 0) self.onExportEvent(exportNumber, event, value, text);
+        if (exportNumber == 0 || event != "error") self.onEditorEvent(event, value, text);
     });
 }
 
 void UxTimelineContext::onExportEvent(int exportNumber, const std::string& event,
-                                      const std::string& value) {
+                                      const std::string& value, const std::string& text) {
     if (exportNumber != exportNumber_ || !isCompiling()) return;
     const auto exporter = exporterDelegate.lock();
     if (event == "error" && !exportOutcomeKnown_) {
         exportOutcomeKnown_ = true;
+        errorText_ = text;
         if (!exporter) return;
         if (contains(value, "hwVencodeError")) {
             exporter->onHwVideoEncodeError();
@@ -224,7 +245,8 @@ void UxTimelineContext::onExportEvent(int exportNumber, const std::string& event
     }
 }
 
-void UxTimelineContext::onEditorEvent(const std::string& event, const std::string& value) {
+void UxTimelineContext::onEditorEvent(const std::string& event, const std::string& value,
+                                      const std::string& text) {
     const auto editor = editorDelegate.lock();
     if (!editor) return;
     if (event == "captureColor") {
@@ -235,6 +257,7 @@ void UxTimelineContext::onEditorEvent(const std::string& event, const std::strin
     } else if (event == "chgTlDur") {
         editor->onChangeTlDur(std::atoll(value.c_str()));
     } else if (event == "error") {
+        errorText_ = text;
         editor->onEditorError(value);
     }
 }

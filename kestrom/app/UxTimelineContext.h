@@ -76,12 +76,17 @@ public:
     void setSubtileMode(bool on);
     bool getSubtitleMode() const;
 
-    // Exports the timeline. From then on until abortExport or stop, finished or not, the context is
-    // compiling: it neither plays nor starts another export.
+    // Exports the timeline. The listener hears of one end: onExportEnd, when the file is complete
+    // and in its place, or an error, and then the file that was there before is untouched. From the
+    // call until abortExport or stop, finished or not, the context is compiling: it neither plays
+    // nor starts another export.
     void compile(const std::shared_ptr<ExportSettings>& settings);
     bool isCompiling() const;
     int64_t getExportPts() const;
     void abortExport();
+
+    // What the last error that a listener heard of means to people: "film.mp4: the disk is full".
+    const std::string& getErrorText() const { return errorText_; }
 
     // Ends the preview or the export without a word to the listeners.
     void stop();
@@ -95,6 +100,7 @@ public:
     static void enableFFSoundChanger(bool enable);
 
     void onUxEvent(const std::string& event, const std::string& value) override;
+    void onUxError(const std::string& error, const std::string& text) override;
     void onUxTwoArgEvent(int type, int64_t first, int64_t second) override;
 
 private:
@@ -115,16 +121,22 @@ private:
     void onSeekComplete(int seekId, int64_t position);
     void armSeekTimeOut();
 
-    void onExportEvent(int exportNumber, const std::string& event, const std::string& value);
-    void onEditorEvent(const std::string& event, const std::string& value);
+    // An error without an export: nothing starts, and what runs goes on.
+    void refuseExport(const std::string& reason);
+    // What an event says to people goes with it; only errors have more than their value.
+    void postEvent(const std::string& event, const std::string& value, const std::string& text);
+    void onExportEvent(int exportNumber, const std::string& event, const std::string& value,
+                       const std::string& text);
+    void onEditorEvent(const std::string& event, const std::string& value, const std::string& text);
 
     std::unique_ptr<duzevuzuve::TimelineContextHolder> holder_;
     std::shared_ptr<duzevuzuve::StreamingStates> states_;  // for the engine's threads
     std::shared_ptr<OrielTimeline> timeline_;
 
     bool seekTimeOutArmed_ = false;
-    int64_t exportBeginTime_ = 0;        // monotonic
-    bool exportOutcomeKnown_ = false;    // to the listener
+    int64_t exportBeginTime_ = 0;      // monotonic
+    bool exportOutcomeKnown_ = false;  // to the listener
+    std::string errorText_;
     std::atomic<int> exportNumber_ = 0;  // tells an export's late events from the next one's
 
     std::mutex positionMutex_;  // guards these two

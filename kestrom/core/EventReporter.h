@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 
+#include "kestrom/core/EngineError.h"
 #include "kestrom/core/Export.h"
 
 struct AVDictionary;
@@ -19,6 +20,8 @@ public:
     virtual ~EventReporter() = default;
     virtual void reportEvent(const std::string& key, const std::string& value) = 0;
     virtual void reportTwoArgEvent(int type, int64_t first, int64_t second) = 0;
+    // ("error", code) for receivers that have no use for the text.
+    virtual void reportError(const EngineError& error) { reportEvent("error", error.code); }
 
     void reportEvent(const AVDictionary* entries);
     void reportPlayPosition(int64_t positionUs, int64_t durationUs);

@@ -3,6 +3,8 @@
 #include <atomic>
 #include <cstdint>
 
+#include "kestrom/core/MediaErrors.h"
+
 namespace duzevuzuve {
 
 enum StreamingStatus : int32_t {
@@ -31,10 +33,14 @@ public:
     }
     void setSubtitleEditMode(bool on) { subtitleEditMode_ = on; }
 
+    // Where everything that plays says what it can't play.
+    MediaErrors& mediaErrors() { return mediaErrors_; }
+
 private:
     std::atomic<StreamingStatus> status_{kStreamingStopped};
     std::atomic<bool> playing_{false};
     std::atomic<bool> subtitleEditMode_{false};
+    MediaErrors mediaErrors_;
 };
 
 }  // namespace duzevuzuve

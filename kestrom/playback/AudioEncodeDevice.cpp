@@ -5,9 +5,11 @@ namespace duzevuzuve {
 AudioEncodeDevice::AudioEncodeDevice(std::weak_ptr<AudioRenderDriver> driver,
                                      std::shared_ptr<EventReporter> reporter,
                                      std::shared_ptr<ClockWrapper> clock,
+                                     std::shared_ptr<ExportOutcome> outcome,
                                      std::shared_ptr<const ExportSetting> setting,
                                      const PlayPeriod& period)
     : AudioRenderDevice(std::move(driver), std::move(reporter), std::move(clock)),
+      outcome_(std::move(outcome)),
       setting_(std::move(setting)),
       period_(period) {
     threadName_ = "audioencoder";
@@ -31,8 +33,12 @@ bool AudioEncodeDevice::openEncoder() {
     encoder_ = std::make_unique<AACEncoder>(true);
     if (encoder_->open(AV_CODEC_ID_AAC, setting_->asetting)) return true;
     encoder_.reset();
-    muxerStream_->signalError("Audio Encoder Open Failed");
+    fail("Audio Encoder Open Failed");
     return false;
+}
+
+void AudioEncodeDevice::fail(const char* code) {
+    outcome_->fail({code, "the sound can't be encoded with these settings"});
 }
 
 void AudioEncodeDevice::onOutputPhyDevice(const PlayPoint& /*point*/, MixerStatus status) {
@@ -43,7 +49,7 @@ void AudioEncodeDevice::onOutputPhyDevice(const PlayPoint& /*point*/, MixerStatu
         block->pts += period_.start;
         ramper_.ramp(block);
         encodeRamped();
-        while (!muxerStream_->waitUtilCanPush() && !isQuit()) {
+        while (!muxerStream_->waitUtilCanPush() && !isQuit() && !outcome_->isKnown()) {
         }
     } else {
         wait(5);
@@ -53,7 +59,7 @@ void AudioEncodeDevice::onOutputPhyDevice(const PlayPoint& /*point*/, MixerStatu
 void AudioEncodeDevice::encodeRamped() {
     for (const AVFramePtr& frame : ramper_.getRampedFrames()) {
         const int status = encoder_ ? encoder_->encodePushRecv(frame.get(), this) : 0;
-        if (status < 0 && status != AVERROR_EXIT) muxerStream_->signalError("Audio Encoder Failed");
+        if (status < 0 && status != AVERROR_EXIT) fail("Audio Encoder Failed");
     }
 }
 
@@ -62,8 +68,7 @@ void AudioEncodeDevice::eofEncode() {
     ramper_.endRamper();
     encodeRamped();
     const int status = encoder_->encodeEOF(this);
-    if (status < 0 && status != AVERROR_EOF && status != AVERROR_EXIT)
-        muxerStream_->signalError("Audio Encoder Failed");
+    if (status < 0 && status != AVERROR_EOF && status != AVERROR_EXIT) fail("Audio Encoder Failed");
     encoder_.reset();
     muxerStream_->signalEOF(period_);
     av_log(nullptr, AV_LOG_INFO, "AudioEncodeDevice encoder %s\n", isQuit() ? "abort" : "end");

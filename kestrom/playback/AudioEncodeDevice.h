@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kestrom/core/AudioInOutRamper.h"
+#include "kestrom/core/ExportOutcome.h"
 #include "kestrom/core/ExportSetting.h"
 #include "kestrom/media/encode/AACEncoder.h"
 #include "kestrom/playback/AudioRenderDevice.h"
@@ -13,13 +14,16 @@ class AudioEncodeDevice : public AudioRenderDevice, private AVEncodedDataReceive
 public:
     AudioEncodeDevice(std::weak_ptr<AudioRenderDriver> driver,
                       std::shared_ptr<EventReporter> reporter, std::shared_ptr<ClockWrapper> clock,
+                      std::shared_ptr<ExportOutcome> outcome,
                       std::shared_ptr<const ExportSetting> setting, const PlayPeriod& period);
     ~AudioEncodeDevice() override { releaseHandleThread(); }
 
     const std::shared_ptr<MuxerStream>& muxerStream() const { return muxerStream_; }
 
 private:
-    Check checkPhyDevice() override { return encoder_ ? Check::kMix : Check::kEnd; }
+    Check checkPhyDevice() override {
+        return encoder_ && !outcome_->isKnown() ? Check::kMix : Check::kEnd;
+    }
     bool onOperatePhyDevice(AudioDeviceOperator op) override;
     void onOutputPhyDevice(const PlayPoint& point, MixerStatus status) override;
 
@@ -27,9 +31,11 @@ private:
     bool onEncoderCallerExit() override { return isQuit(); }
 
     bool openEncoder();
+    void fail(const char* code);
     void encodeRamped();
     void eofEncode();
 
+    const std::shared_ptr<ExportOutcome> outcome_;
     const std::shared_ptr<const ExportSetting> setting_;
     const PlayPeriod period_;
     const std::shared_ptr<MuxerStream> muxerStream_ = std::make_shared<MuxerStream>();

@@ -21,11 +21,12 @@ void AudioRenderDriver::startPreview() {
 }
 
 std::shared_ptr<MuxerStream> AudioRenderDriver::startCompile(
-    const std::shared_ptr<ExportSetting>& setting, const PlayPeriod& period) {
+    const std::shared_ptr<ExportOutcome>& outcome, const std::shared_ptr<ExportSetting>& setting,
+    const PlayPeriod& period) {
     stop();
     if (setting->exportType != kExportVideo) return nullptr;
-    encodeDevice_ =
-        std::make_unique<AudioEncodeDevice>(sharedFrom(this), reporter_, clock_, setting, period);
+    encodeDevice_ = std::make_unique<AudioEncodeDevice>(sharedFrom(this), reporter_, clock_,
+                                                        outcome, setting, period);
     timeline_->setAudioFormat(encodeDevice_->getMixFormat());
     encodeDevice_->startThread();
     return encodeDevice_->muxerStream();

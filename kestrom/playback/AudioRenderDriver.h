@@ -25,7 +25,8 @@ public:
     // Control thread, one call at a time. Every start first waits for what runs to end.
     void startPreview();
     // The returned stream carries the encoded sound; null for exports without any.
-    std::shared_ptr<MuxerStream> startCompile(const std::shared_ptr<ExportSetting>& setting,
+    std::shared_ptr<MuxerStream> startCompile(const std::shared_ptr<ExportOutcome>& outcome,
+                                              const std::shared_ptr<ExportSetting>& setting,
                                               const PlayPeriod& period);
     void stop();
 

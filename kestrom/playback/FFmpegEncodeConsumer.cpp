@@ -11,9 +11,10 @@ extern "C" {
 
 namespace duzevuzuve {
 
-FFmpegEncodeConsumer::FFmpegEncodeConsumer(std::shared_ptr<ExportSetting> setting,
+FFmpegEncodeConsumer::FFmpegEncodeConsumer(std::shared_ptr<ExportOutcome> outcome,
+                                           std::shared_ptr<ExportSetting> setting,
                                            std::shared_ptr<MuxerStream> stream)
-    : setting_(std::move(setting)), stream_(std::move(stream)) {
+    : outcome_(std::move(outcome)), setting_(std::move(setting)), stream_(std::move(stream)) {
     threadName_ = "videoencoder";
 }
 
@@ -73,7 +74,7 @@ bool FFmpegEncodeConsumer::encodeGpuTexture(const CustomThread& device, Graphic&
     }
     frame->pts = point.getPtsUs();
     while (!frameQueue_.waitUtilCanPush())
-        if (device.isQuit() || isQuit()) return true;
+        if (device.isQuit() || isQuit() || outcome_->isKnown()) return true;
     frameQueue_.pushSafe(std::move(frame), point.period);
     return true;
 }
@@ -116,7 +117,7 @@ void FFmpegEncodeConsumer::onEncodedDataRecvCB(AVPacket* packet) {
 void FFmpegEncodeConsumer::fail(int error) {
     av_log(nullptr, AV_LOG_ERROR, "%s encoding error:%s\n", getCodecName(),
            avErrorString(error).c_str());
-    stream_->signalError(getErrorEvent());
+    outcome_->fail({getErrorEvent(), "the pictures can't be encoded: " + avErrorString(error)});
 }
 
 }  // namespace duzevuzuve

@@ -11,7 +11,8 @@ class FFmpegEncodeConsumer : public VideoEncodeConsumer,
                              private CustomThread,
                              private AVEncodedDataReceiver {
 public:
-    FFmpegEncodeConsumer(std::shared_ptr<ExportSetting> setting,
+    FFmpegEncodeConsumer(std::shared_ptr<ExportOutcome> outcome,
+                         std::shared_ptr<ExportSetting> setting,
                          std::shared_ptr<MuxerStream> stream);
     ~FFmpegEncodeConsumer() override;
 
@@ -38,6 +39,7 @@ private:
     bool onEncoderCallerExit() override { return isQuit(); }
     void fail(int error);
 
+    std::shared_ptr<ExportOutcome> outcome_;
     std::shared_ptr<ExportSetting> setting_;
     std::shared_ptr<MuxerStream> stream_;
     std::unique_ptr<AVStreamEncoder> encoder_;

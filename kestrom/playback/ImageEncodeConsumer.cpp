@@ -11,15 +11,15 @@ bool ImageEncodeConsumer::encodeGpuTexture(const CustomThread& device, Graphic& 
     const AVFramePtr frame = graphic.getyuv420Converter(video.width, video.height)
                                  ->getRGBAFrame(graphic.getCurrentTarget());
     if (!frame) {
-        reporter_->reportEvent("error", "readPixelFailed");
+        outcome_->fail({"readPixelFailed", "the picture couldn't be drawn"});
         return false;
     }
     const platform::ImageView picture(frame->data[0], frame->width, frame->height,
                                       frame->linesize[0]);
     if (platform::writeJpeg(setting_->path, picture))
-        reporter_->reportEvent("notify", "AVMuxerEnd");
+        outcome_->complete();
     else
-        reporter_->reportEvent("error", "writeToFileFailed");
+        outcome_->fail({"writeToFileFailed", setting_->path + ": the picture can't be written"});
     return false;
 }
 

@@ -1,5 +1,7 @@
 #include "kestrom/playback/MuxerContext.h"
 
+#include "kestrom/core/PathUtils.h"
+
 namespace duzevuzuve {
 
 void StreamMuxingContext::getPacket(const PlayPeriod& period) {
@@ -25,24 +27,26 @@ int StreamMuxingContext::writeMuxer(AVStreamMuxer& muxer) {
     return status;
 }
 
-MuxerContext::MuxerContext(std::shared_ptr<EventReporter> reporter,
+MuxerContext::MuxerContext(std::shared_ptr<ExportOutcome> outcome,
                            std::shared_ptr<MuxerStream> audio, std::shared_ptr<MuxerStream> video,
                            std::shared_ptr<ExportSetting> setting)
-    : reporter_(std::move(reporter)),
+    : outcome_(std::move(outcome)),
       setting_(std::move(setting)),
-      muxer_(setting_->path),
       video_(std::move(video)),
       audio_(std::move(audio)) {
     av_log(nullptr, AV_LOG_INFO, "%s %s gifFile\n", setting_->path.c_str(),
            setting_->exportType == kExportGif ? "is" : "is not");
 }
 
+void MuxerContext::createFile() {
+    file_ = std::make_unique<platform::FileReplacement>(translateFilePath(setting_->path));
+    if (const int error = file_->create()) fail("AVMuxerStartError", AVERROR(error));
+    muxer_ = std::make_unique<AVStreamMuxer>(file_->partPath());
+}
+
 void MuxerContext::prepareData(const PlayPeriod& period) {
-    for (StreamMuxingContext* context : {&video_, &audio_}) {
-        const MuxerStream* stream = context->stream();
-        if (const std::string error = stream ? stream->getError() : ""; !error.empty()) fail(error);
-        if (checkMuxStatus()) context->getPacket(period);
-    }
+    if (checkMuxStatus()) video_.getPacket(period);
+    if (checkMuxStatus()) audio_.getPacket(period);
     const bool goesOn = checkMuxStatus();
     if (video_.stream()) video_.stream()->setUnlimited(goesOn && !audio_.ready());
     if (audio_.stream()) audio_.stream()->setUnlimited(goesOn && !video_.ready());
@@ -59,12 +63,8 @@ bool MuxerContext::startFile() {
     std::vector<std::string> bsfs;
     video_.addstream(parameters, bsfs);
     if (setting_->exportType == kExportVideo) audio_.addstream(parameters, bsfs);
-    if (parameters.empty()) {  // nothing on the timeline: no file either
-        ended_ = true;
-        return false;
-    }
-    started_ = muxer_.prepare(parameters, bsfs) && muxer_.start();
-    if (!started_) fail("AVMuxerStartError");
+    started_ = !parameters.empty() && muxer_->prepare(parameters, bsfs) && muxer_->start();
+    if (!started_) fail("AVMuxerStartError", muxer_->error());
     return started_;
 }
 
@@ -73,27 +73,30 @@ void MuxerContext::writeNext() {
     const AVPacket* audio = audio_.pending();
     int status = 0;
     if (video && (!audio || video->dts < audio->dts)) {
-        status = video_.writeMuxer(muxer_);
+        status = video_.writeMuxer(*muxer_);
     } else if (audio && setting_->exportType == kExportVideo) {
-        status = audio_.writeMuxer(muxer_);
+        status = audio_.writeMuxer(*muxer_);
     } else if (audio) {
         audio_.writeEmptyMuxer();
     } else {
-        status = muxer_.close();
+        status = muxer_->close();
         ended_ = true;
     }
-    if (status < 0) fail("AVMuxerWriteError");
-    muxingPts_ = std::max<int64_t>(muxer_.getMaxPts(), 0);
+    if (status < 0) fail("AVMuxerWriteError", status);
+    muxingPts_ = std::max<int64_t>(muxer_->getMaxPts(), 0);
 }
 
-void MuxerContext::closeMux() {
-    muxer_.close();
+bool MuxerContext::finishFile() {
+    const bool complete = ended_ && !outcome_->isKnown();
+    muxer_ = nullptr;
+    const int error = complete ? file_->finish() : 0;
+    file_ = nullptr;
+    if (error) fail("AVMuxerWriteError", AVERROR(error));
+    return complete && !error;
 }
 
-void MuxerContext::fail(const std::string& error) {
-    if (failed_) return;
-    failed_ = true;
-    reporter_->reportEvent("error", error);
+void MuxerContext::fail(const char* code, int error) {
+    outcome_->fail({code, setting_->path + ": " + describeError(error)});
 }
 
 }  // namespace duzevuzuve

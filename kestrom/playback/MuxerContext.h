@@ -5,10 +5,11 @@
 #include <string>
 #include <vector>
 
-#include "kestrom/core/EventReporter.h"
+#include "kestrom/core/ExportOutcome.h"
 #include "kestrom/core/ExportSetting.h"
 #include "kestrom/media/encode/AVStreamMuxer.h"
 #include "kestrom/playback/MuxerStream.h"
+#include "platform/FileReplacement.h"
 
 namespace duzevuzuve {
 
@@ -38,32 +39,32 @@ private:
 // Interleaves the two streams of one export into its file. Muxer thread only, except the position.
 class MuxerContext {
 public:
-    MuxerContext(std::shared_ptr<EventReporter> reporter, std::shared_ptr<MuxerStream> audio,
+    MuxerContext(std::shared_ptr<ExportOutcome> outcome, std::shared_ptr<MuxerStream> audio,
                  std::shared_ptr<MuxerStream> video, std::shared_ptr<ExportSetting> setting);
 
+    // Makes room for the file beside its path, before anybody has worked for it in vain.
+    void createFile();
     void prepareData(const PlayPeriod& period);
     void muxData();  // writes at most one packet
-    // Ends the file, complete or not.
-    void closeMux();
+    // Puts a complete file in its place and removes any other. True for a complete one.
+    bool finishFile();
 
-    bool checkMuxStatus() const { return !ended_ && !failed_; }  // there is more to do
-    bool complete() const { return ended_ && !failed_; }
-    int64_t getMuxingPts() const { return muxingPts_; }  // us; any thread
+    bool checkMuxStatus() const { return !ended_ && !outcome_->isKnown(); }  // there is more to do
+    int64_t getMuxingPts() const { return muxingPts_; }                      // us; any thread
 
 private:
     bool startFile();
     void writeNext();
-    // Only the first failure of an export is reported.
-    void fail(const std::string& error);
+    void fail(const char* code, int error);
 
-    std::shared_ptr<EventReporter> reporter_;
+    std::shared_ptr<ExportOutcome> outcome_;
     std::shared_ptr<ExportSetting> setting_;
-    AVStreamMuxer muxer_;
+    std::unique_ptr<platform::FileReplacement> file_;  // outlives the muxer, which writes it
+    std::unique_ptr<AVStreamMuxer> muxer_;
     StreamMuxingContext video_;
     StreamMuxingContext audio_;
     bool started_ = false;
     bool ended_ = false;
-    bool failed_ = false;
     std::atomic<int64_t> muxingPts_{0};
 };
 

@@ -4,11 +4,10 @@
 
 namespace duzevuzuve {
 
-MuxerDevice::MuxerDevice(std::shared_ptr<EventReporter> reporter,
-                         std::shared_ptr<MuxerStream> audio, std::shared_ptr<MuxerStream> video,
-                         std::shared_ptr<ExportSetting> setting)
-    : reporter_(reporter),
-      context_(std::move(reporter), std::move(audio), std::move(video), std::move(setting)) {
+MuxerDevice::MuxerDevice(std::shared_ptr<ExportOutcome> outcome, std::shared_ptr<MuxerStream> audio,
+                         std::shared_ptr<MuxerStream> video, std::shared_ptr<ExportSetting> setting)
+    : outcome_(outcome),
+      context_(std::move(outcome), std::move(audio), std::move(video), std::move(setting)) {
     threadName_ = "avmuxer";
 }
 
@@ -22,24 +21,17 @@ void MuxerDevice::startMuxing(const PlayPeriod& period) {
     startThread();
 }
 
-void MuxerDevice::abortMuxing(bool wait) {
-    if (wait)
-        releaseHandleThread();
-    else
-        stopThread();
-}
-
 void MuxerDevice::threadLoopInternal() {
     setThreadPriority(kThreadPriorityMax);
+    context_.createFile();
     while (!isQuit() && context_.checkMuxStatus()) {
         ++loopCount_;
         context_.prepareData(period_);
         context_.muxData();
     }
-    context_.closeMux();
-    const bool complete = context_.complete();
+    const bool complete = context_.finishFile();
     av_log(nullptr, AV_LOG_INFO, "av muxer %s\n", complete ? "end" : "abort");
-    if (complete) reporter_->reportEvent("notify", "AVMuxerEnd");
+    if (complete) outcome_->complete();
 }
 
 }  // namespace duzevuzuve

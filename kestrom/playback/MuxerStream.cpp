@@ -22,16 +22,6 @@ std::string MuxerStream::getBsf() const {
     return bsf_;
 }
 
-void MuxerStream::signalError(const std::string& error) {
-    std::lock_guard lock(mutex_);
-    if (error_.empty()) error_ = error;
-}
-
-std::string MuxerStream::getError() const {
-    std::lock_guard lock(mutex_);
-    return error_;
-}
-
 bool MuxerStream::waitUtilCanPush() {
     return unlimited_ || queue_.waitUtilCanPush();
 }

@@ -21,14 +21,11 @@ public:
     bool waitUtilCanPush();
     void pushPacket(AVPacket* packet, const PlayPeriod& period);
     void signalEOF(const PlayPeriod& period);
-    // The stream breaks off. The muxer thread reports the first error of an export and ends it.
-    void signalError(const std::string& error);
 
     // The muxer's thread.
     void getStreamParameter(AVStreamParameters& parameters) const;
     std::string getBsf() const;
     AVPacketPtr getPacket(const PlayPeriod& period, MediaRenderStatus& status, bool wait);
-    std::string getError() const;  // empty while all is well
     // Without a limit while the muxer waits for the other stream: that one's encoder may itself be
     // waiting for this one to get further.
     void setUnlimited(bool unlimited) { unlimited_ = unlimited; }
@@ -39,7 +36,6 @@ private:
     mutable std::mutex mutex_;  // guards what follows
     AVStreamParameters parameters_;
     std::string bsf_;
-    std::string error_;
 };
 
 }  // namespace duzevuzuve

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "kestrom/playback/ExportCheck.h"
+
 namespace duzevuzuve {
 
 TimelineContext::TimelineContext(std::shared_ptr<EventReporter> reporter)
@@ -51,16 +53,22 @@ void TimelineContext::compile(const std::shared_ptr<ExportSetting>& setting) {
     std::lock_guard lock(controlMutex_);
     stopLocked();
     setting->normalizeSetting();
+    states_->setStatus(kStreamingCompiling);  // before anything renders: sources ask for it
+    outcome_ = std::make_shared<ExportOutcome>(reporter_);
+    if (const auto obstacle = findExportObstacle(*setting, *timeline_)) {
+        outcome_->fail(*obstacle);
+        return;
+    }
+    states_->mediaErrors().setExport(outcome_);
     const VideoEncSetting& video = setting->vsetting;
     const PlayPeriod period = clock_->updateLastPlayPeriod(0);
-    states_->setStatus(kStreamingCompiling);  // before anything renders: sources ask for it
     timeline_->seek(period, false);
     timeline_->changeWindowSize(video.width, video.height);
     timeline_->changeRenderRate(video.framerate);
-    const auto audioStream = audioRenderDriver_->startCompile(setting, period);
-    const auto videoStream = videoRenderDriver_->startCompile(setting, period);
+    const auto audioStream = audioRenderDriver_->startCompile(outcome_, setting, period);
+    const auto videoStream = videoRenderDriver_->startCompile(outcome_, setting, period);
     if (setting->exportType == kExportImage) return;  // written by its encoder
-    auto muxer = std::make_shared<MuxerDevice>(reporter_, audioStream, videoStream, setting);
+    auto muxer = std::make_shared<MuxerDevice>(outcome_, audioStream, videoStream, setting);
     muxer->startMuxing(period);
     muxerDevice_.set(muxer);
 }
@@ -86,13 +94,14 @@ void TimelineContext::switch2PreviewModeLocked(bool seekToStart) {
 
 void TimelineContext::stopLocked() {
     if (states_->getStatus() != kStreamingStopped) {
-        const std::shared_ptr<MuxerDevice> muxer = muxerDevice_.get();
-        // Asked first, so that it doesn't take the encoders' end for the end of the export.
-        if (muxer) muxer->abortMuxing(false);
+        // First, or the muxer would take the encoders' end for the end of the export.
+        if (outcome_) outcome_->abort();
         audioRenderDriver_->stop();
         videoRenderDriver_->stop();
-        if (muxer) muxer->abortMuxing(true);
+        if (const auto muxer = muxerDevice_.get()) muxer->releaseHandleThread();
         muxerDevice_.set(nullptr);
+        states_->mediaErrors().setExport(nullptr);
+        outcome_ = nullptr;
         timeline_->stopAllDec();
     }
     states_->setStatus(kStreamingStopped);

@@ -4,6 +4,7 @@
 
 #include "kestrom/core/ClockWrapper.h"
 #include "kestrom/core/EventReporter.h"
+#include "kestrom/core/ExportOutcome.h"
 #include "kestrom/core/ExportSetting.h"
 #include "kestrom/core/StreamingStates.h"
 #include "kestrom/playback/AudioRenderDriver.h"
@@ -29,7 +30,7 @@ public:
     int32_t seek(int64_t us);
     void flushAudioDevice();
     // Starts an export, in place of a running one. It ends with ("notify", "AVMuxerEnd") or one
-    // ("error", ...).
+    // ("error", ...), and changes the file at its path only in the first case.
     void compile(const std::shared_ptr<ExportSetting>& setting);
     void stop();
 
@@ -52,7 +53,9 @@ private:
     std::shared_ptr<StreamingStates> states_;
     std::shared_ptr<VideoRenderDriver> videoRenderDriver_;
     std::shared_ptr<AudioRenderDriver> audioRenderDriver_;
-    Snapshot<std::shared_ptr<MuxerDevice>> muxerDevice_;  // from an export's start to the next stop
+    // From an export's start to the next stop.
+    std::shared_ptr<ExportOutcome> outcome_;
+    Snapshot<std::shared_ptr<MuxerDevice>> muxerDevice_;
     std::mutex controlMutex_;
 };
 

@@ -7,16 +7,16 @@
 namespace duzevuzuve {
 
 std::unique_ptr<VideoEncodeConsumer> createEncodeComsumer(
-    const std::shared_ptr<EventReporter>& reporter, const std::shared_ptr<ExportSetting>& setting,
+    const std::shared_ptr<ExportOutcome>& outcome, const std::shared_ptr<ExportSetting>& setting,
     const std::shared_ptr<MuxerStream>& stream, bool useHw) {
     switch (setting->exportType) {
         case kExportVideo:
-            if (useHw) return std::make_unique<VTBEncodeConsumer>(setting, stream);
+            if (useHw) return std::make_unique<VTBEncodeConsumer>(outcome, setting, stream);
             [[fallthrough]];
         case kExportGif:
-            return std::make_unique<FFmpegEncodeConsumer>(setting, stream);
+            return std::make_unique<FFmpegEncodeConsumer>(outcome, setting, stream);
         case kExportImage:
-            return std::make_unique<ImageEncodeConsumer>(reporter, setting);
+            return std::make_unique<ImageEncodeConsumer>(outcome, setting);
         default:
             return nullptr;
     }

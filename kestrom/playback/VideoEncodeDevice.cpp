@@ -8,9 +8,11 @@ namespace duzevuzuve {
 VideoEncodeDevice::VideoEncodeDevice(std::weak_ptr<VideoRenderDriver> driver,
                                      std::shared_ptr<EventReporter> reporter,
                                      std::shared_ptr<ClockWrapper> clock,
+                                     std::shared_ptr<ExportOutcome> outcome,
                                      std::shared_ptr<ExportSetting> setting,
                                      const PlayPeriod& period)
     : VideoRenderDevice("vEncDev", std::move(driver), std::move(reporter), std::move(clock)),
+      outcome_(std::move(outcome)),
       setting_(std::move(setting)),
       period_(period) {
     fpsController_.setOutputFPS(300);  // an upper bound: the encoder sets the pace
@@ -21,15 +23,16 @@ VideoEncodeDevice::~VideoEncodeDevice() {
 }
 
 CheckStatus VideoEncodeDevice::onCheckDevice(VideoRenderDriver& driver) {
+    if (outcome_->isKnown()) return CheckStatus::exit;
     if (consumer_) return checkResult_;
     if (!startConsumer()) {
-        fail("startEncoding");
+        outcome_->fail({"startEncoding", "there is no encoder for these settings"});
         return CheckStatus::exit;
     }
     const VideoEncSetting& video = setting_->vsetting;
     surface_->setContentSize({uint32_t(video.width), uint32_t(video.height)});
     if (!installGraphics()) {
-        fail("installGraphicsError");
+        outcome_->fail({"installGraphicsError", "nothing can be drawn: OpenGL doesn't start"});
         return CheckStatus::exit;
     }
     renderPoint_.startNewPlayPoint(period_);
@@ -38,12 +41,12 @@ CheckStatus VideoEncodeDevice::onCheckDevice(VideoRenderDriver& driver) {
 
 bool VideoEncodeDevice::startConsumer() {
     if (setting_->vsetting.hwencoder) {
-        consumer_ = createEncodeComsumer(reporter_, setting_, videoStream_, true);
+        consumer_ = createEncodeComsumer(outcome_, setting_, videoStream_, true);
         if (consumer_ && consumer_->startEncoding()) return true;
         av_log(nullptr, AV_LOG_ERROR, "hw video encoder %s failed,fallback to sw video encoder\n",
                "startEncoding");
     }
-    consumer_ = createEncodeComsumer(reporter_, setting_, videoStream_, false);
+    consumer_ = createEncodeComsumer(outcome_, setting_, videoStream_, false);
     return consumer_ && consumer_->startEncoding();
 }
 
@@ -52,10 +55,8 @@ void VideoEncodeDevice::onOutputDevice(VideoRenderDriver& driver, const MediaRen
         ++renderFailCount_;
         failuresInARow_ = state.status == MediaRenderStatus::kFailed ? failuresInARow_ + 1 : 0;
         constexpr int kMostFailures = 300;  // about a second
-        if (failuresInARow_ > kMostFailures) {
-            fail("renderImageFailed");
-            checkResult_ = CheckStatus::wait;
-        }
+        if (failuresInARow_ > kMostFailures)
+            outcome_->fail({"renderImageFailed", "a frame of the film can't be drawn"});
         wait(1);
         return;
     }
@@ -76,14 +77,6 @@ void VideoEncodeDevice::onEndDevice(VideoRenderDriver& driver) {
     consumer_ = nullptr;
     av_log(nullptr, AV_LOG_INFO, "VideoEncodeDevice %s, renderFailCount_=%lld, frameCount=%lld\n",
            isQuit() ? "abort" : "end", (long long)renderFailCount_, (long long)frameCount_);
-}
-
-// A file's muxer reports the error, as the first one of the export; a picture has no muxer.
-void VideoEncodeDevice::fail(const std::string& error) {
-    if (setting_->exportType == kExportImage)
-        reporter_->reportEvent("error", error);
-    else
-        videoStream_->signalError(error);
 }
 
 }  // namespace duzevuzuve

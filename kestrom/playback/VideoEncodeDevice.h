@@ -5,11 +5,13 @@
 
 namespace duzevuzuve {
 
-// Renders an export: every frame of the output rate, each as soon as the encoder has room.
+// Renders an export: every frame of the output rate, each as soon as the encoder has room. The
+// thread ends with the export.
 class VideoEncodeDevice : public VideoRenderDevice {
 public:
     VideoEncodeDevice(std::weak_ptr<VideoRenderDriver> driver,
                       std::shared_ptr<EventReporter> reporter, std::shared_ptr<ClockWrapper> clock,
+                      std::shared_ptr<ExportOutcome> outcome,
                       std::shared_ptr<ExportSetting> setting, const PlayPeriod& period);
     ~VideoEncodeDevice() override;
 
@@ -22,8 +24,8 @@ private:
     void onEndDevice(VideoRenderDriver& driver) override;
 
     bool startConsumer();
-    void fail(const std::string& error);
 
+    std::shared_ptr<ExportOutcome> outcome_;
     std::shared_ptr<ExportSetting> setting_;
     PlayPeriod period_;
     std::shared_ptr<MuxerStream> videoStream_ = std::make_shared<MuxerStream>();

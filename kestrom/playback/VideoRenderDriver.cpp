@@ -39,10 +39,11 @@ void VideoRenderDriver::startPreview() {
 }
 
 std::shared_ptr<MuxerStream> VideoRenderDriver::startCompile(
-    const std::shared_ptr<ExportSetting>& setting, const PlayPeriod& period) {
+    const std::shared_ptr<ExportOutcome>& outcome, const std::shared_ptr<ExportSetting>& setting,
+    const PlayPeriod& period) {
     stop();
-    encodeDevice_ =
-        std::make_shared<VideoEncodeDevice>(sharedFrom(this), reporter_, clock_, setting, period);
+    encodeDevice_ = std::make_shared<VideoEncodeDevice>(sharedFrom(this), reporter_, clock_,
+                                                        outcome, setting, period);
     encodeDevice_->startThread();
     return encodeDevice_->videoStream();
 }

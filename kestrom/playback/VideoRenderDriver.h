@@ -28,7 +28,8 @@ public:
     void connectWindow(const std::shared_ptr<LiveWindow>& window);  // null disconnects
     void startPreview();
     // The returned stream carries the encoded frames.
-    std::shared_ptr<MuxerStream> startCompile(const std::shared_ptr<ExportSetting>& setting,
+    std::shared_ptr<MuxerStream> startCompile(const std::shared_ptr<ExportOutcome>& outcome,
+                                              const std::shared_ptr<ExportSetting>& setting,
                                               const PlayPeriod& period);
     void stop();
     // Announces when a frame of this seek has been shown.

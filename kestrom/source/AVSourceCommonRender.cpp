@@ -96,6 +96,7 @@ void AVSourceCommonRender::checkReadPtsInfo() {
         seekTaken_ = SeekInfo(ptsInfo_);
         invalidDataErrors_ = 0;
     } else if (packet_.wraps != wrapsTaken_) {
+        reportBreak();
         decPkt(nullptr);
         doRenderEvent(RenderEvent::kLoopSwitch);
         flushDecoder();
@@ -172,7 +173,31 @@ void AVSourceCommonRender::createDecoder() {
 void AVSourceCommonRender::giveUp() {
     decoder_.reset();
     if (std::exchange(unsupported_, true)) return;
+    AVStreamParameters params;
+    context_.reader->getStreamParamters(media_, params);
+    const AVCodecID codec = params.codecpar->codec_id;
+    reportError(avcodec_find_decoder(codec)
+                    ? std::string("its ") + (media_ == AVMEDIA_TYPE_VIDEO ? "picture" : "sound") +
+                          " is damaged and can't be decoded"
+                    : std::string("this build can't decode ") + avcodec_get_name(codec));
     context_.reader->discardStream(media_);
+}
+
+void AVSourceCommonRender::reportError(const std::string& reason) const {
+    if (!context_.states) return;
+    const std::string path = context_.reader->getSourceRawAttribute().path;
+    context_.states->mediaErrors().report(path, reason);
+}
+
+// The file ends before the clip's part of it does. A clip that needs nothing from behind the break
+// never asks for it.
+void AVSourceCommonRender::reportBreak() const {
+    const int64_t at = context_.reader->getBreak(media_);
+    if (at < 0) return;
+    char reason[80];
+    snprintf(reason, sizeof reason, "breaks off after %.1f of %.0f seconds", double(at) / 1e6,
+             double(context_.reader->getSourceRawAttribute().duration) / 1e6);
+    reportError(reason);
 }
 
 std::shared_ptr<AVStreamDecoder> AVSourceCommonRender::createHwDecoder(

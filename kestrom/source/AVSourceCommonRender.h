@@ -69,6 +69,8 @@ protected:
     // One step; false when there is nothing to do for now.
     bool decodeRenderLoop();
     void decodeRenderEnd();
+    // Says that the file can't be played as its clip wants it. Any thread.
+    void reportError(const std::string& reason) const;
 
     // Render thread: repeats update, which moves data from the queue into the target and returns
     // whether it took any, until the target has what it needs or may not wait any longer.
@@ -99,6 +101,7 @@ private:
     void decodeEndOfStream();
     void createDecoder();
     void giveUp();
+    void reportBreak() const;
 
     const AVMediaType media_;
     std::shared_ptr<AVStreamDecoder> decoder_;
@@ -114,21 +117,22 @@ private:
 
 template <class Update>
 void AVSourceCommonRender::updateTarget(const SourceRenderTarget& target, Update&& update) {
-    if (!ownThread_) {
+    if (ownThread_) {
+        std::unique_lock lock(waitMutex_);
+        if (update()) notify();
+        if (target.needUpdate() && context_.states && context_.states->compiling()) {
+            wake_.wait_for(lock, std::chrono::milliseconds(20));
+            if (update()) notify();
+        }
+    } else {
         activeOnCaller_ = true;
         bool progress = true;
         do {
             progress = decodeRenderLoop();
             progress |= update();
         } while (progress && wantsMore(target.status));
-        return;
     }
-    std::unique_lock lock(waitMutex_);
-    if (update()) notify();
-    if (target.needUpdate() && context_.states && context_.states->compiling()) {
-        wake_.wait_for(lock, std::chrono::milliseconds(20));
-        if (update()) notify();
-    }
+    if (target.status == MediaRenderStatus::kEndOfStream) reportBreak();
 }
 
 }  // namespace duzevuzuve

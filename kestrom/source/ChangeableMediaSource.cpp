@@ -4,6 +4,8 @@
 #include <mutex>
 #include <utility>
 
+#include "kestrom/core/EngineError.h"
+
 namespace duzevuzuve {
 
 // After two clips have exchanged their media, exchanges the pictures that they show. Whichever clip
@@ -57,6 +59,8 @@ bool ChangeableMediaSource::setSrcPath(const std::string& path, SourceType type)
         source_->setVolume(attributes_.volume);
         source_->setFadeDur(attributes_.fade);
         attributes_.raw = source_->getRawAttribute();
+    } else if (!path.empty()) {
+        attributes_.raw.error = describeUnreadableFile(path, "this kind of file can't be played");
     }
     lock.unlock();  // the old source ends its threads without holding anybody up
     return true;

@@ -1,8 +1,11 @@
 #include "kestrom/source/SourceManager.h"
 
 #include <array>
+#include <filesystem>
 #include <mutex>
 #include <utility>
+
+#include "kestrom/core/PathUtils.h"
 
 namespace duzevuzuve {
 namespace {
@@ -34,6 +37,17 @@ std::shared_ptr<Source> SourceManager::createSource(const std::string& path, Sou
     source->setAudioOutputAttr(audioFormat_);
     (ownSize ? ownSizeSources_ : canvasSizeSources_).push_back(source);
     return source;
+}
+
+bool SourceManager::plays(const std::string& path) {
+    std::lock_guard lock(lock_);
+    bool found = false;
+    forEachLive(std::array{&canvasSizeSources_, &ownSizeSources_}, [&](const Source& source) {
+        std::error_code error;
+        const std::string played = translateFilePath(source.getRawAttribute().path);
+        found = found || std::filesystem::equivalent(played, path, error);
+    });
+    return found;
 }
 
 void SourceManager::changeRenderRate(int rate) {

@@ -21,6 +21,8 @@ public:
     // Empty when the path can't be played. With ownSize the canvas doesn't limit the picture.
     std::shared_ptr<Source> createSource(const std::string& path, SourceType type, bool loop,
                                          bool ownSize);
+    // Whether one of the sources reads that file, by whatever name.
+    bool plays(const std::string& path);
 
     void changeRenderRate(int rate);
     void changeCanvasSize(KGL::Extent2D size);

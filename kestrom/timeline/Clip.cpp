@@ -75,6 +75,12 @@ void Clip::changeMedia(bool report, Change change) {
 bool Clip::openMedia(const std::string& path) {
     bool changed = source_.setSrcPath(path, type_ == kClipTypeAudio ? kSourceAudio : kSourceNone);
     onSetFilePath();
+    if (auto timeline = getTimeline(); changed && timeline) {
+        MediaErrors& errors = timeline->getStreamingStates()->mediaErrors();
+        errors.forget(path);
+        const std::string error = source_.getRawAttribute().error;
+        if (!error.empty()) errors.report(path, error);
+    }
     return changed;
 }
 

@@ -43,9 +43,11 @@ MediaRenderState StandardVideoClip::renderImage(VideoCommRenderEnv& env,
         return state;
     }
     // Media that ended without a single picture can't be read: an export mustn't take it for black.
-    const bool unreadable =
-        state.status == MediaRenderStatus::kEndOfStream && !sourceTarget_->image();
-    if (unreadable && env.states->compiling()) return {MediaRenderStatus::kFailed, false};
+    if (state.status == MediaRenderStatus::kEndOfStream && !sourceTarget_->image()) {
+        env.states->mediaErrors().report(getMediaSource().getSrcPath(),
+                                         "there is no picture in this part of it");
+        if (env.states->compiling()) return {MediaRenderStatus::kFailed, false};
+    }
     VideoCustomRenderInfo local(info.opaque, clipTime, range.getDuration(), info.target, info.keep);
     state.updateStateIfNeed(context_->renderImage(env, local));
     return state;

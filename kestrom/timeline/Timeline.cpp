@@ -15,6 +15,7 @@ std::shared_ptr<Timeline> Timeline::CreateTimeline(std::shared_ptr<EventReporter
 }
 
 Timeline::Timeline(std::shared_ptr<EventReporter> reporter) : reporter_(std::move(reporter)) {
+    states_->mediaErrors().setReporter(reporter_);
     sizes_.update([](auto& sizes) {
         sizes.updateVideoSizeRatio({720, 1280});
         sizes.updateCanvasSize({720, 1280});
@@ -159,6 +160,16 @@ void Timeline::onTrackDurationChanged() {
     if (duration != before && reporter_) {
         reporter_->reportEvent("chgTlDur", std::to_string(duration));
     }
+}
+
+std::string Timeline::findMediaError() const {
+    std::shared_lock lock(mutex_);
+    std::string error;
+    for (auto& track : videoTracks_.items)
+        if (error.empty()) error = track->findMediaError(duration_);
+    for (auto& track : audioTracks_.items)
+        if (error.empty()) error = track->findMediaError(duration_);
+    return error;
 }
 
 // --- Size and rate

@@ -49,6 +49,8 @@ public:
     // The end of the main and collage tracks, else of the picture-in-picture tracks; of the audio
     // tracks only without any video track. A change is reported as ("chgTlDur", us).
     int64_t getDuration() const { return duration_; }
+    // Of the first clip whose file can't be played: "film.mp4: there is no such file". Else empty.
+    std::string findMediaError() const;
     // A track became longer or shorter; called without its lock.
     void onTrackDurationChanged();
 

@@ -258,6 +258,17 @@ std::shared_ptr<Clip> Track::getClipByTimelinePosition(int64_t pos) const {
     return nullptr;
 }
 
+std::string Track::findMediaError(int64_t timelineDuration) const {
+    std::shared_lock lock(mutex_);
+    for (auto& clip : clips_.items) {
+        const int64_t start = timelineRange_.getStartUs() + clip->getTrackRange().getStartUs();
+        const std::string error = clip->getMediaSource().getRawAttribute().error;
+        if (start <= timelineDuration && !error.empty())
+            return clip->getMediaSource().getSrcPath() + ": " + error;
+    }
+    return {};
+}
+
 AVTimeRange Track::getTimelineRange() const {
     std::shared_lock lock(mutex_);
     return timelineRange_;

@@ -74,6 +74,9 @@ public:
     // The first clip at a time of the timeline; past the end, the clip that ends the track.
     std::shared_ptr<Clip> getClipByTimelinePosition(int64_t pos) const;
 
+    // Of the first clip that begins within the timeline and whose file can't be played.
+    std::string findMediaError(int64_t timelineDuration) const;
+
     // The place on the timeline. An out point fixes the track's length whatever its clips say.
     void setTimelineInPoint(int64_t in);
     void setTimelineOutPoint(int64_t out);

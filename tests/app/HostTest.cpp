@@ -187,6 +187,8 @@ TEST_F(HostTest, ExportsAbortsAndExportsAgain) {
     // Finished, it holds the context until it is taken back.
     context->play();
     context->compile(settings("ignored.mp4"));
+    EXPECT_TRUE(
+        host->waitFor("export error the last export is still open: call abortExport first"));
     EXPECT_TRUE(context->isCompiling());
     EXPECT_FALSE(context->isPlaying());
     context->abortExport();  // says nothing: the listener knows how it ended
@@ -233,4 +235,5 @@ TEST_F(HostTest, HearsOfEachExportsFirstErrorOnly) {
     unwritable->path.clear();
     context->compile(unwritable);
     EXPECT_FALSE(context->isCompiling());
+    EXPECT_TRUE(host->waitFor("export error there is no path to export to"));
 }

@@ -202,7 +202,7 @@ TEST_F(Export, ReportsASourceThatVanished) {
                                std::filesystem::copy_options::overwrite_existing);
     fillTimeline(source);
     std::filesystem::resize_file(source, 3000);
-    EXPECT_EQ(run(setting("vanished.mp4")), "renderImageFailed");
+    EXPECT_EQ(run(setting("vanished.mp4")), source + ": breaks off after 0.0 of 4 seconds");
 }
 
 // Memory and threads are given back, however often a person exports.

@@ -43,7 +43,8 @@ class MuxerDeviceTest : public testing::Test {
 protected:
     void start(const std::string& path) {
         setting->path = path;
-        device = std::make_unique<MuxerDevice>(events, audio, video, setting);
+        outcome = std::make_shared<ExportOutcome>(events);
+        device = std::make_unique<MuxerDevice>(outcome, audio, video, setting);
         device->startMuxing(kPeriod);
     }
 
@@ -52,6 +53,7 @@ protected:
     std::shared_ptr<MuxerStream> audio = std::make_shared<MuxerStream>();
     std::shared_ptr<MuxerStream> video = std::make_shared<MuxerStream>();
     std::shared_ptr<ExportSetting> setting = std::make_shared<ExportSetting>();
+    std::shared_ptr<ExportOutcome> outcome;
     std::unique_ptr<MuxerDevice> device;
 };
 
@@ -91,8 +93,8 @@ TEST_F(MuxerDeviceTest, ReportsOnlyTheFirstFailure) {
     device->waitThreadExit();
 
     start(path);
-    audio->signalError("Audio Encoder Open Failed");
-    video->signalError("swVencodeError");
+    outcome->fail(EngineError("Audio Encoder Open Failed"));
+    outcome->fail(EngineError("swVencodeError"));
     device->waitThreadExit();
     EXPECT_EQ(events->values("error").size(), 3U);
     EXPECT_TRUE(events->values("notify").empty());
@@ -100,6 +102,7 @@ TEST_F(MuxerDeviceTest, ReportsOnlyTheFirstFailure) {
 
 // One encoder may wait for the other to get further than a full queue allows.
 TEST_F(MuxerDeviceTest, LetsOneStreamRunAheadWhileTheOtherIsMissing) {
+    std::filesystem::remove(path);
     for (int i = 0; i < 50; ++i) push(*video, i * 16667);
     EXPECT_FALSE(video->waitUtilCanPush());
     start(path);
@@ -112,15 +115,17 @@ TEST_F(MuxerDeviceTest, LetsOneStreamRunAheadWhileTheOtherIsMissing) {
         push(*video, i * 16667);
     }
     EXPECT_TRUE(room);
-    device->abortMuxing(true);
+    outcome->abort();
+    device->waitThreadExit();
     EXPECT_TRUE(events->values("notify").empty());
+    EXPECT_FALSE(std::filesystem::exists(path));
 }
 
-TEST_F(MuxerDeviceTest, EndsAnEmptyExportWithoutAFile) {
+TEST_F(MuxerDeviceTest, TakesAnExportWithoutPacketsForAFailure) {
     std::filesystem::remove(path);
     audio = nullptr;
     start(path);
     video->signalEOF(kPeriod);
-    EXPECT_TRUE(events->waitFor("notify", "AVMuxerEnd"));
+    EXPECT_TRUE(events->waitFor("error", "AVMuxerStartError"));
     EXPECT_FALSE(std::filesystem::exists(path));
 }

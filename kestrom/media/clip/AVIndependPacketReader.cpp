@@ -1,5 +1,8 @@
 #include "kestrom/media/clip/AVIndependPacketReader.h"
 
+#include <utility>
+
+#include "kestrom/core/EngineError.h"
 #include "kestrom/core/FFmpegUtils.h"
 
 namespace duzevuzuve {
@@ -13,6 +16,8 @@ AVIndependPacketReader::AVIndependPacketReader(const std::string& path, DemuxMod
 void AVIndependPacketReader::openDemuxers() {
     auto first = AVDemuxer::createDemuxer(path_);
     if (first->prepare(mode_) < 0) {
+        openError_ =
+            describeUnreadableFile(path_, "this is no film and no sound, or it is damaged");
         initMediaInfo(nullptr);
         return;
     }
@@ -53,6 +58,10 @@ bool AVIndependPacketReader::readPacket(AVMediaType media, AVPacketWithMetadata&
     if (stream->ended) return false;
 
     if (readFromDemuxer(demuxer, media, packet, info, *stream)) return true;
+    const bool fileEnded = !packet.packet->data;
+    if (fileEnded && !std::exchange(stream->endChecked, true)) {
+        stream->brokenAt = demuxer.findBreak();
+    }
     if (loop) {
         demuxer.seekToUs(info.settings.getAbsoluteRawPts(0));
         ++stream->wraps;

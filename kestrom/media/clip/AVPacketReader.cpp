@@ -44,9 +44,15 @@ bool AVPacketReader::getStreamParamters(AVMediaType media, AVStreamParameters& p
     return stream != nullptr;
 }
 
+int64_t AVPacketReader::getBreak(AVMediaType media) const {
+    const Stream* stream = findStream(media);
+    return stream ? stream->brokenAt.load() : -1;
+}
+
 SourceRawAttribute AVPacketReader::getSourceRawAttribute() const {
     SourceRawAttribute raw;
     raw.path = path_;
+    raw.error = openError_;
     raw.duration = duration_;
     raw.hasAudio = findStream(AVMEDIA_TYPE_AUDIO) != nullptr;
     const Stream* video = findStream(AVMEDIA_TYPE_VIDEO);

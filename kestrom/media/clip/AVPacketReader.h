@@ -35,6 +35,8 @@ public:
 
     bool getStreamParamters(AVMediaType media, AVStreamParameters& params) const;
     SourceRawAttribute getSourceRawAttribute() const;
+    // Once a stream has ended: where the file breaks off, as AVDemuxer::findBreak(). Any thread.
+    int64_t getBreak(AVMediaType media) const;
 
     void setSettingAttr(const SourceSettingAttribute& settings) override;
     SourceSettingAttribute getSettingAttr() const override { return getContext().get(); }
@@ -58,6 +60,8 @@ protected:
         int takenSeek = 0;
         int wraps = 0;  // passes that ended since the seek
         bool ended = false;
+        bool endChecked = false;
+        std::atomic<int64_t> brokenAt{-1};
     };
 
     AVPacketReader(const std::string& path, DemuxMode mode, const SourceSettingAttribute& settings);
@@ -78,6 +82,7 @@ protected:
 
     const std::string path_;
     const DemuxMode mode_;
+    std::string openError_;
 
 private:
     AVSourceSettingContext getContext() const;

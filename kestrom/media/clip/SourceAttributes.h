@@ -29,6 +29,7 @@ struct SourceRawAttribute {
     bool hasAudio = false;
     bool hasVideo = false;
     int64_t duration = 0;  // us; 0 for still images
+    std::string error;     // why the file can't be played; empty when it can
     SourceVideoRawAttribute video;
 };
 

@@ -93,6 +93,7 @@ void AVStreamDemuxer::close() {
     flush();
     audio_ = video_ = nullptr;
     probed_ = false;
+    reached_ = 0;
     avformat_close_input(&context_);
 }
 
@@ -162,18 +163,38 @@ bool AVStreamDemuxer::readFile(AVPacket* packet, bool audio) {
             return false;
         }
     }
-    av_log(nullptr, result == AVERROR_EOF ? AV_LOG_INFO : AV_LOG_ERROR, "%s read eror: %s\n",
-           sourcePath_.c_str(), avErrorString(result).c_str());
+    failed_ = result != AVERROR_EOF;
+    av_log(nullptr, failed_ ? AV_LOG_ERROR : AV_LOG_INFO, "%s read eror: %s\n", sourcePath_.c_str(),
+           avErrorString(result).c_str());
     return false;
 }
 
-void AVStreamDemuxer::adjustPacketTs(AVPacket* packet, const AVStream* stream) const {
+int64_t AVStreamDemuxer::findBreak() {
+    const int64_t expected = duration_ - AV_TIME_BASE;
+    if (!context_ || reached_ >= expected) return -1;
+    if (context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE) return -1;  // a guess
+    if (failed_) return reached_;
+
+    // One stream may be shorter than the others: do those reach the end?
+    for (unsigned i = 0; i < context_->nb_streams; ++i)
+        context_->streams[i]->discard = AVDISCARD_DEFAULT;
+    seekToUs(expected);
+    for (const AVPacketPtr packet = newAVPacket();
+         reached_ < expected && av_read_frame(context_, packet.get()) >= 0;
+         av_packet_unref(packet.get()))
+        adjustPacketTs(packet.get(), context_->streams[packet->stream_index]);
+    changeDemuxMode();
+    return reached_ < expected ? reached_ : -1;
+}
+
+void AVStreamDemuxer::adjustPacketTs(AVPacket* packet, const AVStream* stream) {
     av_packet_rescale_ts(packet, stream->time_base, kMicroseconds);
     if (packet->pts == AV_NOPTS_VALUE) packet->pts = packet->dts;
     if (packet->dts == AV_NOPTS_VALUE) packet->dts = packet->pts;
     if (packet->pts == AV_NOPTS_VALUE) return;
     packet->pts -= startTime();
     packet->dts -= startTime();
+    reached_ = std::max(reached_, packet->pts + packet->duration);
 }
 
 void AVStreamDemuxer::getAVStreamParameters(AVStreamParameters& params, bool audio) const {

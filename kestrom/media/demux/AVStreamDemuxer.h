@@ -13,6 +13,7 @@ public:
     int prepare(DemuxMode mode, bool probe) override;
     int seekToUs(int64_t us) override;
     bool read(AVPacket* packet, bool audio) override;
+    int64_t findBreak() override;
     void close() override;
 
     bool hasStream(bool audio) const override;
@@ -27,7 +28,7 @@ private:
     int findStreamInfo();
     bool selectStreams();
     bool readFile(AVPacket* packet, bool audio);
-    void adjustPacketTs(AVPacket* packet, const AVStream* stream) const;
+    void adjustPacketTs(AVPacket* packet, const AVStream* stream);
     int64_t startTime() const;
     AVStream* stream(bool audio) const { return audio ? audio_ : video_; }
     void flush();
@@ -36,5 +37,7 @@ private:
     AVStream* video_ = nullptr;
     AVDataQueue<AVPacket> audioCache_;
     VideoPacketQueue videoCache_;
-    int frameRate_ = 30;  // sets how much video is kept
+    int frameRate_ = 30;   // sets how much video is kept
+    int64_t reached_ = 0;  // the end of the latest packet that was ever read, of any stream
+    bool failed_ = false;  // the last read found something else than the file's end
 };

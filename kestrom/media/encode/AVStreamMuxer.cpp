@@ -53,6 +53,7 @@ bool AVStreamMuxer::prepare(const std::vector<AVStreamParameters>& streams,
     if (status < 0) {
         av_log(nullptr, AV_LOG_ERROR, "%s prepare error: %s\n", path_.c_str(),
                avErrorString(status).c_str());
+        error_ = status;
         return false;
     }
     context_.reset(context);
@@ -60,6 +61,7 @@ bool AVStreamMuxer::prepare(const std::vector<AVStreamParameters>& streams,
     for (size_t i = 0; i < streams.size(); ++i) {
         if (addStream(streams[i], bsfs[i])) continue;
         av_log(nullptr, AV_LOG_ERROR, "%s prepare error: init_streams error\n", path_.c_str());
+        fail(AVERROR(ENOMEM));
         close();
         return false;
     }
@@ -128,6 +130,7 @@ bool AVStreamMuxer::start() {
     }
     av_dict_free(&options);
     if (status < 0) {
+        fail(status);
         close();
         return false;
     }

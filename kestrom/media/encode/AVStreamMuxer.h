@@ -29,6 +29,7 @@ public:
     // Ends the file. It is complete only when this returns 0.
     int close();
 
+    int error() const { return error_; }  // the first failure, as a negative code; else 0
     bool prepared() const { return context_ != nullptr; }
     int64_t getMaxPts() const { return maxPts_; }  // microseconds; the smallest int64 before any
 

@@ -1,0 +1,49 @@
+#include "kestrom/playback/ExportCheck.h"
+
+#include <filesystem>
+#include <set>
+
+#include "kestrom/core/FFmpeg.h"
+#include "kestrom/core/PathUtils.h"
+#include "kestrom/timeline/Timeline.h"
+#include "platform/FileReplacement.h"
+
+namespace duzevuzuve {
+namespace {
+
+// Why nothing can be written to the path; empty when something can.
+std::string findTargetObstacle(const ExportSetting& setting, const Timeline& timeline) {
+    const std::string path = translateFilePath(setting.path);
+    if (timeline.getSourceManager()->plays(path)) return "the film itself uses this file";
+    const std::filesystem::path folder = std::filesystem::path(path).parent_path();
+    std::error_code error;
+    if (!folder.empty() && !std::filesystem::exists(folder, error))
+        return "there is no folder " + folder.string();
+    if (const int cause = platform::FileReplacement(path).create()) return describeError(cause);
+    if (setting.exportType == kExportImage) return {};
+    const AVOutputFormat* format = av_guess_format(nullptr, path.c_str(), nullptr);
+    const bool known = format && !(format->flags & AVFMT_NOFILE);
+    return known ? "" : "films don't have this ending";
+}
+
+}  // namespace
+
+std::optional<EngineError> findExportObstacle(const ExportSetting& setting,
+                                              const Timeline& timeline) {
+    if (setting.path.empty()) return EngineError("there is no path to export to");
+    if (const std::string error = timeline.findMediaError(); !error.empty())
+        return EngineError(error);
+    if (timeline.getDuration() <= 0) return EngineError("the film is empty");
+    const std::string& codec = setting.vsetting.codecname;
+    if (setting.exportType == kExportVideo &&
+        !std::set<std::string>{"", "libx264", "libx265"}.contains(codec))
+        return EngineError("startEncoding", "there is no encoder called " + codec);
+    if (const std::string reason = findTargetObstacle(setting, timeline); !reason.empty()) {
+        const bool image = setting.exportType == kExportImage;
+        return EngineError(image ? "writeToFileFailed" : "AVMuxerStartError",
+                           setting.path + ": " + reason);
+    }
+    return std::nullopt;
+}
+
+}  // namespace duzevuzuve
