@@ -60,19 +60,17 @@ struct Exporter : OrielExporterListener {
                   << "] " << percent << " %" << std::flush;
     }
     void onExportEnd() override { done = true; }
-    void onExportError(const std::string& message) override { error = message; }
-    void onHwVideoEncodeError() override { error = "the device's encoder failed"; }
+    void onExportError(const std::string&) override { failed = true; }
+    void onHwVideoEncodeError() override { failed = true; }
 
     int shown = -1;
     bool done = false;
-    std::string error;
+    bool failed = false;
 };
 
 void exportTo(const fs::path& out, UxTimelineContext& context, const Options& options) {
-    // Whatever happens, the file appears complete or not at all.
-    const fs::path part = out.parent_path() / ("part." + out.filename().string());
     const auto settings = ExportSettings::create();
-    settings->path = part;
+    settings->path = out;
     settings->vsetting->width = options.width;
     settings->vsetting->height = options.height;
     settings->vsetting->framerate = options.fps;
@@ -80,20 +78,14 @@ void exportTo(const fs::path& out, UxTimelineContext& context, const Options& op
     const auto exporter = std::make_shared<Exporter>();
     context.exporterDelegate = exporter;
     context.compile(settings);
-    while (!exporter->done && exporter->error.empty() && !interrupted)
-        platform::MainQueue::pump(100ms);
+    while (!exporter->done && !exporter->failed && !interrupted) platform::MainQueue::pump(100ms);
     context.abortExport();
 
     std::cout << '\n';
-    if (exporter->done) {
-        fs::rename(part, out);
-        std::cout << "wrote " << out.string() << ": " << double(context.getDuration()) / kSecond
-                  << " s, " << fs::file_size(out) / 1024 << " KiB\n";
-    } else {
-        fs::remove(part);
-        throw std::runtime_error("no " + out.string() + ": " +
-                                 (interrupted ? "interrupted" : exporter->error));
-    }
+    if (!exporter->done)
+        throw std::runtime_error(exporter->failed ? context.getErrorText() : "interrupted");
+    std::cout << "wrote " << out.string() << ": " << double(context.getDuration()) / kSecond
+              << " s, " << fs::file_size(out) / 1024 << " KiB\n";
 }
 
 // At its end the film goes back to the start and waits.

@@ -4,6 +4,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -77,6 +79,7 @@ TEST_F(Cut, SaysInOneLineWhatIsWrongAndLeavesNothingBehind) {
           {"red.mp4@nan-1 -o film.mp4", "bad range"},
           {"red.mp4 -o film.doc", "film.doc"},
           {"red.mp4 -o missing/film.mp4", "missing/film.mp4"},
+          {"red.mp4 -o red.mp4", "red.mp4: the film itself uses this file"},
           {"red.mp4 -o film.mp4 --size 12", "--size"},
           {"red.mp4 -o film.mp4 --speed 0", "--speed"},
           {"red.mp4 -o film.mp4 --loud", "--loud"},
@@ -87,4 +90,27 @@ TEST_F(Cut, SaysInOneLineWhatIsWrongAndLeavesNothingBehind) {
         EXPECT_EQ(std::count(errors.begin(), errors.end(), '\n'), 1) << errors;
         EXPECT_EQ(listing(), before) << arguments;
     }
+}
+
+TEST_F(Cut, LeavesTheOlderFilmWhenItIsKilled) {
+    std::ofstream("film.mp4") << "the older film";
+    const pid_t child = fork();
+    if (child == 0) {
+        const std::string program = fixture("../cut");
+        freopen("/dev/null", "w", stdout);
+        execl(program.c_str(), "cut", fixture("bars.mp4").c_str(), "-o", "film.mp4", nullptr);
+        _exit(1);
+    }
+    const auto writing = [&] {
+        return std::ranges::any_of(fs::directory_iterator(folder), [](auto& entry) {
+            return entry.path().filename().string().starts_with(".part") && entry.file_size() > 0;
+        });
+    };
+    for (int i = 0; i < 1000 && !writing(); ++i) usleep(10000);
+    EXPECT_TRUE(writing());
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
+    std::ostringstream film;
+    film << std::ifstream("film.mp4").rdbuf();
+    EXPECT_EQ(film.str(), "the older film");
 }
