@@ -1,6 +1,6 @@
 # A room is one folder of sources built as a static library. Each room links the rooms declared
-# before it, so an include that points down the list fails to link as well as to please.
-set(KESTROM_ROOMS "" CACHE INTERNAL "rooms declared so far, top floor first")
+# before it; tests/check-includes sees to it that no header reaches further.
+set(KESTROM_ROOMS "" CACHE INTERNAL "rooms declared so far, foundations first")
 
 function(kestrom_room folder)
   cmake_parse_arguments(ROOM "" "" "LINK" ${ARGN})

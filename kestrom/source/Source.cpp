@@ -1,18 +1,11 @@
 #include "kestrom/source/Source.h"
 
-#include <utility>
-
 #include "kestrom/core/SizeUtils.h"
 #include "kestrom/source/AVSource.h"
 #include "kestrom/source/ImageSource.h"
 
 namespace duzevuzuve {
 namespace {
-
-StickerSourceMaker& stickerSourceMaker() {
-    static StickerSourceMaker maker;
-    return maker;
-}
 
 double speedOf(const VoiceChangerParameter& tone) {
     return tone.tempo() * tone.rate();
@@ -30,10 +23,6 @@ DemuxMode demuxModeOf(SourceType type) {
 
 }  // namespace
 
-void registerStickerSource(StickerSourceMaker maker) {
-    stickerSourceMaker() = std::move(maker);
-}
-
 std::shared_ptr<Source> Source::createMediaSource(const std::shared_ptr<StreamingStates>& states,
                                                   const std::shared_ptr<CustomTaskThread>& tasks,
                                                   const std::string& path, SourceType type,
@@ -46,9 +35,6 @@ std::shared_ptr<Source> Source::createMediaSource(const std::shared_ptr<Streamin
         return std::make_shared<AVSource>(states, path, demuxModeOf(type), settings);
     }
     if (isImageSourceType(type)) return std::make_shared<ImageSource>(tasks, path, type);
-    if (isStickerSourceType(type) && stickerSourceMaker()) {
-        return stickerSourceMaker()(states, path, type, loop);
-    }
     return nullptr;
 }
 

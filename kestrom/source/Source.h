@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <string>
 
@@ -65,11 +64,5 @@ protected:
 private:
     KGL::UniqueIdHelper<Source> id_;
 };
-
-// Stickers are made further down the house; who makes them says so here, once, at start-up.
-using StickerSourceMaker =
-    std::function<std::shared_ptr<Source>(const std::shared_ptr<StreamingStates>& states,
-                                          const std::string& path, SourceType type, bool loop)>;
-void registerStickerSource(StickerSourceMaker maker);
 
 }  // namespace duzevuzuve
