@@ -6,7 +6,7 @@
 
 #include "kestrom/core/Serializer.h"
 
-// Writes 16-bit sound to a WAV file.
+// Writes 16-bit sound to a WAV file, to listen to a stage of the engine while looking for a fault.
 class wav_writer {
 public:
     explicit wav_writer(std::string path) : path_(std::move(path)) {}

@@ -8,9 +8,9 @@
 
 #include "kestrom/kgl/gles/GLError.h"
 
-// For code that talks to OpenGL itself. Objects remember the context they were made in: in another
-// one, such as after the preview's window was replaced, they count as not made, and making them
-// again simply forgets the old name.
+// For code that talks to OpenGL itself. The engine draws through KGL and needs none of it. Objects
+// remember the context they were made in: in another one, such as after the preview's window was
+// replaced, they count as not made, and making them again simply forgets the old name.
 namespace duzevuzuve {
 
 // Names the context of the calling thread's graphic; 0 without one.

@@ -10,8 +10,8 @@ struct ALCdevice_struct;
 
 namespace duzevuzuve {
 
-// The sound of the preview through OpenAL. An alternative to the output queue; its latency is what
-// waits, not an estimate.
+// The sound of the preview through OpenAL. An alternative to the output queue, which no preview has
+// chosen yet; its latency is what waits, not an estimate.
 class IOSOpenALDevice : public AudioOutputDevice {
 public:
     using AudioOutputDevice::AudioOutputDevice;

@@ -15,7 +15,8 @@ namespace duzevuzuve {
 
 // The frames of an animated GIF, WebP or PNG file, in any order. Most frames are drawn over
 // earlier ones: the decoder keeps those that the next frames need, and a few more to start from.
-// Used by one thread at a time. Times are in microseconds.
+// Used by one thread at a time. Times are in microseconds. It waits for clips and stickers that
+// play such files.
 class StickerDecoder {
 public:
     // kSourceWebp, kSourceGif or kSourceApng.

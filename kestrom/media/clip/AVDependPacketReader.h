@@ -9,8 +9,8 @@
 
 namespace duzevuzuve {
 
-// Opens the file once for both streams, for sources where a second opening is dear. The decode
-// threads take turns.
+// Opens the file once for both streams, for sources where a second opening is dear; no source is
+// one yet. The decode threads take turns.
 class AVDependPacketReader : public AVPacketReader {
 public:
     AVDependPacketReader(const std::string& path, DemuxMode mode,

@@ -12,7 +12,8 @@
 namespace duzevuzuve {
 
 // Pumps packets from one queue through a decoder into a queue of frames, for a thread that does
-// nothing else. Frames carry the play period of their packets.
+// nothing else. Frames carry the play period of their packets. Sources pump for themselves: this
+// waits for another consumer.
 class AVStreamDecoderRender : private AVDecodedDataReceiver {
 public:
     using Packets = AVDataQueueThreadSafe<AVPacket>;

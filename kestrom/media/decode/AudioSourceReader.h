@@ -21,7 +21,7 @@ struct ReaderTaskDescriptor {
     AVSampleAttributes format;  // as decoded unless it is an audio format
 };
 
-// Decodes a stretch of a file's sound in one call, cut to the sample.
+// Decodes a stretch of a file's sound in one call, cut to the sample. Nobody inside needs that yet.
 class AudioSourceReader : public AVDecodedDataReceiver, public AVStreamFilterDataReceiver {
 public:
     int run(const ReaderTaskDescriptor& task);  // 0 or a negative error

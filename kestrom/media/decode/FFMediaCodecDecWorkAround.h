@@ -10,7 +10,7 @@ namespace duzevuzuve {
 
 // Some hardware decoders time out before their first frame. This replaces such a decoder, once by
 // another hardware decoder and then by software, and decodes again what the first had been given.
-// Results are the decoder's own.
+// Results are the decoder's own. It waits for a device whose hardware decodes.
 class FFMediaCodecDecWorkAround {
 public:
     int decodePushRecv(std::shared_ptr<AVStreamDecoder>& decoder, const AVPacket* packet,

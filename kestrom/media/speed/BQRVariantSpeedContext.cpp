@@ -24,6 +24,7 @@ void BQRVariantSpeedContext::onSetAudioParams() {
     parameters.referenceSampleRate = sampleRate_;
     resampler_ = std::make_unique<BQResampler>(parameters, channels_);
     output_.clear();
+    output_.setSampleSize(channels_ * sizeof(float));
 }
 
 void BQRVariantSpeedContext::onPutSamples(const uint8_t* data, int offset, int count) {
@@ -36,11 +37,8 @@ void BQRVariantSpeedContext::onEOF() {
 }
 
 void BQRVariantSpeedContext::resample(const float* samples, int count, int room, bool final) {
-    const size_t used = output_.size();
-    output_.resize(used + size_t(room) * channels_);
-    const int made =
-        resampler_->resampleInterleaved(output_.data() + used, room, samples, count, ratio_, final);
-    output_.resize(used + size_t(made) * channels_);
+    auto* out = reinterpret_cast<float*>(output_.ptrEnd(room));
+    output_.putSamples(resampler_->resampleInterleaved(out, room, samples, count, ratio_, final));
 }
 
 void BQRVariantSpeedContext::onClear() {
@@ -49,13 +47,11 @@ void BQRVariantSpeedContext::onClear() {
 }
 
 int BQRVariantSpeedContext::onReceiveSamples(AVFrame* frame) {
-    const int count = int(output_.size()) / channels_;
+    const int count = int(output_.numSamples());
     if (count == 0 ||
         avframe_get_audio_buffer(frame, sampleRate_, channels_, 0, AV_SAMPLE_FMT_FLT, count) < 0)
         return 0;
-    std::copy(output_.begin(), output_.end(), reinterpret_cast<float*>(frame->data[0]));
-    output_.clear();
-    return count;
+    return int(output_.receiveSamples(frame->data[0], count));
 }
 
 }  // namespace duzevuzuve

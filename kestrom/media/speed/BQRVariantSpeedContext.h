@@ -2,8 +2,8 @@
 
 #include <memory>
 #include <string>
-#include <vector>
 
+#include "kestrom/media/speed/FIFOAudioBuffer.h"
 #include "kestrom/media/speed/VariantSpeedBase.h"
 
 namespace RubberBand {
@@ -31,7 +31,7 @@ private:
 
     std::unique_ptr<RubberBand::BQResampler> resampler_;
     double ratio_ = 1;
-    std::vector<float> output_;
+    FIFOAudioBuffer output_{sizeof(float)};  // what was made and not yet received
 };
 
 }  // namespace duzevuzuve

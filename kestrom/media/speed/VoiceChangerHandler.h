@@ -9,7 +9,7 @@
 namespace duzevuzuve {
 
 // Changes the voice in a stream of raw interleaved samples. A change of its settings drops the
-// sound that is still inside.
+// sound that is still inside. It waits for the sound recorder: clips change voices by frames.
 class VoiceChangerHandler {
 public:
     // With SoundTouch, or else with FFmpeg's filters.
