@@ -6,15 +6,13 @@
 
 using duzevuzuve::AudioFadeAttribute;
 using duzevuzuve::Clip;
+using duzevuzuve::kCameraDuration;
 using duzevuzuve::SourceVideoRawAttribute;
 using duzevuzuve::VideoClip;
 using duzevuzuve::VoiceChangerParameter;
 using duzevuzuve::VoiceToneParameter;
 
 namespace {
-
-// A camera goes on for ever.
-constexpr int64_t kCameraDuration = (int64_t{1} << 56) - 1;
 
 bool isCamera(const Clip& clip) {
     return clip.getType() == duzevuzuve::kClipTypeCamera;

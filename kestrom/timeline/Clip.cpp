@@ -12,8 +12,6 @@ namespace duzevuzuve {
 
 namespace {
 
-// Stands for the endless media of a camera and leaves room for additions.
-constexpr int64_t kCameraDuration = (int64_t(1) << 56) - 1;
 constexpr int64_t kMinSplitPart = 100000;
 
 std::weak_ptr<SourceManager> sourceManagerOf(const std::weak_ptr<Timeline>& timeline) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <cstdint>
 #include <memory>
 #include <shared_mutex>
 #include <string>
@@ -18,6 +19,9 @@ class Track;
 class VideoClip;
 
 enum ClipType { kClipTypeAudio = 0, kClipTypeStandardVideo = 1, kClipTypeCamera = 2 };
+
+// Stands for the endless media of a camera and leaves room for additions.
+inline constexpr int64_t kCameraDuration = (int64_t{1} << 56) - 1;
 
 // One piece of media on a track. Times are microseconds.
 //
