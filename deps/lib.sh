@@ -36,29 +36,49 @@ install_packages() { # NAME...
 # Puts the tarball of a Debian source package into the current folder and checks it. The mirror is
 # the machine's own; KESTROM_SOURCES names a folder to take the file from when no mirror has it.
 fetch_source() { # RELEASE PACKAGE VERSION TARBALL SHA256
-    local release=$1 package=$2 version=$3 tarball=$4 sum=$5 root=$PWD/apt
-    if [ -n "${KESTROM_SOURCES:-}" ] && [ -f "$KESTROM_SOURCES/$tarball" ]; then
-        cp "$KESTROM_SOURCES/$tarball" .
-    else
-        mkdir -p "$root/lists/partial" "$root/cache/archives/partial"
-        local mirrors
-        mirrors=$(apt-get indextargets --format '$(REPO_URI) $(RELEASE)' | sort -u)
-        local keys=/usr/share/keyrings/debian-archive-keyring.gpg
-        { awk '$2 !~ /-/ {print $1; exit}' <<<"$mirrors" |
-            sed "s|.*|deb-src [signed-by=$keys] & $release main|"
-          awk '$2 ~ /-security/ {print $1; exit}' <<<"$mirrors" |
-            sed "s|.*|deb-src [signed-by=$keys] & $release-security main|"
-        } >"$root/sources.list"
-        local options=(-qq -o "Dir::Etc::SourceList=$root/sources.list"
-            -o Dir::Etc::SourceParts=/dev/null -o "Dir::State::Lists=$root/lists"
-            -o "Dir::Cache=$root/cache" -o APT::Sandbox::User=root)
-        apt-get "${options[@]}" update >/dev/null 2>&1 &&
-            apt-get "${options[@]}" --download-only source "$package=$version" >/dev/null 2>&1 ||
-            true
-    fi
-    [ -f "$tarball" ] ||
-        fail "no mirror has $tarball: put it into a folder and name that in KESTROM_SOURCES"
-    echo "$sum  $tarball" | sha256sum -c --quiet - || fail "$tarball is not the expected file"
+    local release=$1 package=$2 version=$3 tarball=$4 sum=$5
+    given_source "$tarball" || download_source "$release" "$package=$version"
+    check_source "$tarball" "$sum"
+}
+
+# The same for a tarball that Debian keeps inside its own part of a package. Takes the newest
+# version, as each security update removes the one before.
+fetch_inner_source() { # RELEASE PACKAGE TARBALL SHA256
+    local release=$1 package=$2 tarball=$3 sum=$4
+    given_source "$tarball" || {
+        download_source "$release" "$package" --diff-only
+        tar xf "$package"_*.debian.tar.xz --strip-components=1 "tarballs/$tarball" || true
+    }
+    check_source "$tarball" "$sum"
+}
+
+given_source() { # TARBALL
+    [ -n "${KESTROM_SOURCES:-}" ] && [ -f "$KESTROM_SOURCES/$1" ] && cp "$KESTROM_SOURCES/$1" .
+}
+
+download_source() { # RELEASE PACKAGE [OPTION...]
+    local release=$1 package=$2 root=$PWD/apt
+    shift 2
+    mkdir -p "$root/lists/partial" "$root/cache/archives/partial"
+    local mirrors
+    mirrors=$(apt-get indextargets --format '$(REPO_URI) $(RELEASE)' | sort -u)
+    local keys=/usr/share/keyrings/debian-archive-keyring.gpg
+    { awk '$2 !~ /-/ {print $1; exit}' <<<"$mirrors" |
+        sed "s|.*|deb-src [signed-by=$keys] & $release main|"
+      awk '$2 ~ /-security/ {print $1; exit}' <<<"$mirrors" |
+        sed "s|.*|deb-src [signed-by=$keys] & $release-security main|"
+    } >"$root/sources.list"
+    local options=(-qq -o "Dir::Etc::SourceList=$root/sources.list"
+        -o Dir::Etc::SourceParts=/dev/null -o "Dir::State::Lists=$root/lists"
+        -o "Dir::Cache=$root/cache" -o APT::Sandbox::User=root)
+    apt-get "${options[@]}" update >/dev/null 2>&1 &&
+        apt-get "${options[@]}" --download-only "$@" source "$package" >/dev/null 2>&1 ||
+        true
+}
+
+check_source() { # TARBALL SHA256
+    [ -f "$1" ] || fail "no mirror has $1: put it into a folder and name that in KESTROM_SOURCES"
+    echo "$2  $1" | sha256sum -c --quiet - || fail "$1 is not the expected file"
 }
 
 build_recipe() { # NAME
