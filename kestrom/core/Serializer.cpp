@@ -37,14 +37,18 @@ int FileSerializer::read(uint8_t* dst, int len) {
 }
 
 int FileSerializer::write(const uint8_t* src, int len) {
-    if (!file_ || readMode_ || len <= 0) return 0;
+    if (!file_ || readMode_ || failed_ || len <= 0) return 0;
     const int count = int(fwrite(src, 1, size_t(len), file_.get()));
     if (count < len) failed_ = true;
     return count;
 }
 
 int64_t FileSerializer::seek(int64_t offset, int whence) {
-    if (!file_ || fseeko(file_.get(), offset, whence) != 0) return -1;
+    if (!file_) return -1;
+    if (fseeko(file_.get(), offset, whence) != 0) {
+        failed_ |= !readMode_;  // it writes what is still in the buffer
+        return -1;
+    }
     endReached_ = false;
     return tell();
 }

@@ -49,7 +49,7 @@ public:
     bool eof() override { return endReached_; }
 
     void flush();
-    // The first failed write or flush sticks.
+    // The first failed write sticks, and nothing is written behind it.
     bool failed() const { return failed_; }
     bool close();  // false when not everything reached the file
 

@@ -54,14 +54,18 @@ public:
     // Packets are dropped until every stream of the setting has its parameters.
     void setAudioCodecPara(const AudioStreamParameter& parameters);
     void setVideoCodecPara(const VideoStreamParameter& parameters);
-    virtual void writePacket(const AVPacketData& packet) = 0;
-    // Completes the movie. The meta file stays.
-    virtual void close() = 0;
+    // False when the recording can't go on, as on a full disk: what is there is kept, nothing more
+    // is written, and the app should tell its user and close.
+    virtual bool writePacket(const AVPacketData& packet) = 0;
+    // Completes the movie; the meta file stays. False when the movie is incomplete or lacks
+    // packets: what was recorded lies in the two files, for recoveryMovFromMeta().
+    virtual bool close() = 0;
 
     // Whether the movie is complete.
     static bool isValidMovFile(const std::string& moviePath);
-    // True when the movie is complete now. A movie that was complete, or that the meta file doesn't
-    // belong to, is never changed.
+    // True when the movie is complete now, with every chunk that reached it. A movie that was
+    // complete is never changed, nor is one that wouldn't play afterwards, as when the meta file is
+    // damaged or belongs to another recording.
     static bool recoveryMovFromMeta(const std::string& moviePath, const std::string& metaPath);
 
 protected:

@@ -39,7 +39,7 @@ void MetaFileReaderWriter::writeParameters(const MetaContext& recording) {
 
 void MetaFileReaderWriter::switchChunk(MetaContext& recording, bool final) {
     MovStreamStatus &audio = recording.audio, &video = recording.video;
-    if (!audio.samples.empty() || !video.samples.empty()) {
+    if (!audio.chunk.samples.empty() || !video.chunk.samples.empty()) {
         if (openMeci_ < 0) {
             openMeci_ = tell();
             wb32(0);
@@ -62,23 +62,24 @@ void MetaFileReaderWriter::switchChunk(MetaContext& recording, bool final) {
 }
 
 void MetaFileReaderWriter::writeChunk(MovStreamStatus& stream) {
-    if (stream.samples.empty()) return;
+    const MovChunk& chunk = stream.chunk;
+    if (chunk.samples.empty()) return;
     {
         MovBoxHeaderWriter box(*this, stream.audio ? "achk" : "vchk");
         wb64(uint64_t(stream.startTime));
         wb64(uint64_t(stream.endTime));
-        wb32(stream.chunkIndex);
-        wb64(uint64_t(stream.chunkOffset));
-        wb32(stream.samplesBefore);
-        wb32(unsigned(stream.samples.size()));
-        for (const MovSample& sample : stream.samples) {
+        wb32(chunk.index);
+        wb64(uint64_t(chunk.offset));
+        wb32(chunk.samplesBefore);
+        wb32(unsigned(chunk.samples.size()));
+        for (const MovSample& sample : chunk.samples) {
             wb32(sample.duration);
             wb32(sample.size);
             if (!stream.audio) wb32(unsigned(sample.compositionOffset));
         }
         if (!stream.audio) {
-            wb32(unsigned(stream.syncSamples.size()));
-            for (const uint32_t number : stream.syncSamples) wb32(number);
+            wb32(unsigned(chunk.syncSamples.size()));
+            for (const uint32_t number : chunk.syncSamples) wb32(number);
         }
     }
     stream.finishChunk();
@@ -142,87 +143,45 @@ bool MetaFileReaderWriter::readAVParameter(bool& hasAudio, bool& hasVideo,
     return true;
 }
 
-bool MetaFileReaderWriter::readMetaContext(MetaContext& recording) {
-    int64_t lastMeci = -1;  // behind the last tables
+std::vector<RecordedChunk> MetaFileReaderWriter::readChunks(bool audio) {
+    std::vector<RecordedChunk> records;
+    const uint32_t type = fourccToUint32(audio ? "achk" : "vchk");
     seek(0, SEEK_SET);
-    while (true) {
-        const MovBoxHeaderReader box(*this);
-        if (eof()) break;
-        if (box.is("meci")) lastMeci = box.start;
-        if (box.is("moov")) {
-            if (!readMoovFromMeta(box, recording)) break;
-            lastMeci = -1;
-        }
-        box.skip(*this);
+    for (uint32_t latest = 0; !eof();) {
+        latest = latest >> 8 | uint32_t(r8()) << 24;
+        if (latest != type) continue;
+        const int64_t behind = tell();
+        if (RecordedChunk record; readChunk(audio, record))
+            records.push_back(std::move(record));
+        else
+            seek(behind, SEEK_SET);
     }
-    if (lastMeci >= 0) {
-        seek(lastMeci, SEEK_SET);
-        readMeciInfo(MovBoxHeaderReader(*this), recording);
-    }
-    const auto hasSamples = [](const MovStreamStatus& stream) {
-        const MovStreamStatus::Table& sizes = stream.tables[kSampleSize];
-        return !sizes.pieces.empty() || !sizes.words.empty();
-    };
-    return hasSamples(recording.audio) || hasSamples(recording.video);
+    return records;
 }
 
-// A record that was cut short doesn't count: the chunk records before it say the same.
-bool MetaFileReaderWriter::readMoovFromMeta(const MovBoxHeaderReader& box, MetaContext& recording) {
-    if (box.payloadSize < 32) return false;
-    for (MovStreamStatus* stream : {&recording.audio, &recording.video}) {
-        const int64_t start = int64_t(rb64());
-        stream->mergeTimes(start, int64_t(rb64()));
-    }
-    while (tell() < box.end()) {
-        const MovBoxHeaderReader table(*this);
-        const uint32_t count = rb32();
-        bool known = false;
-        for (MovStreamStatus* stream : {&recording.audio, &recording.video}) {
-            for (int i = 0; i < kMovTableCount && !known; ++i) {
-                const MovTableKind& kind = kMovTables[i];
-                const char* type = stream->audio ? kind.audioMetaBox : kind.videoMetaBox;
-                known = type && table.is(type) && count > 0 &&
-                        int64_t(count) * kind.words * 4 + 4 == table.payloadSize;
-                if (known) stream->tables[i].pieces.push_back(table.payload);
-            }
-        }
-        if (!known) break;
-        table.skip(*this);
-    }
-    return true;
-}
-
-void MetaFileReaderWriter::readMeciInfo(const MovBoxHeaderReader& meci, MetaContext& recording) {
-    seek(meci.start + 8, SEEK_SET);
-    while (meci.size == 0 || tell() < meci.end()) {
-        const MovBoxHeaderReader box(*this);
-        if (eof() || box.payloadSize == 0) return;
-        if (box.is("achk") && !readChunk(box, recording.audio)) return;
-        if (box.is("vchk") && !readChunk(box, recording.video)) return;
-        box.skip(*this);
-    }
-}
-
-bool MetaFileReaderWriter::readChunk(const MovBoxHeaderReader& box, MovStreamStatus& stream) {
-    const int64_t start = int64_t(rb64()), end = int64_t(rb64());
-    stream.chunkIndex = rb32();
-    stream.chunkOffset = int64_t(rb64());
-    stream.samplesBefore = rb32();
+// From behind the record's type.
+bool MetaFileReaderWriter::readChunk(bool audio, RecordedChunk& record) {
+    constexpr int64_t kLongest = 1LL << 40;  // months, in any timescale
+    seek(-8, SEEK_CUR);
+    const MovBoxHeaderReader box(*this);
+    MovChunk& chunk = record.chunk;
+    record.startTime = int64_t(rb64());
+    record.endTime = int64_t(rb64());
+    chunk.index = rb32();
+    chunk.offset = int64_t(rb64());
+    chunk.samplesBefore = rb32();
     const uint32_t count = rb32();
-    if (int64_t(count) * (stream.audio ? 8 : 12) + 36 > box.payloadSize) return false;
-    for (uint32_t i = 0; i < count; ++i) {
-        const uint32_t duration = rb32(), size = rb32();
-        stream.addSample({duration, stream.audio ? 0 : int32_t(rb32()), size}, false);
-    }
-    const uint32_t syncCount = stream.audio ? 0 : rb32();
-    for (uint32_t i = 0; i < syncCount && tell() < box.end(); ++i)
-        stream.syncSamples.push_back(rb32());
-    if (eof() || tell() != box.end()) {
-        stream.samples.clear();
-        stream.syncSamples.clear();
+    const int64_t syncBytes = box.payloadSize - 36 - int64_t(count) * (audio ? 8 : 12);
+    const auto isTime = [](int64_t time) { return time >= -kLongest && time <= kLongest; };
+    if (count == 0 || syncBytes < 0 || !isTime(record.startTime) || !isTime(record.endTime))
         return false;
+    for (uint32_t i = 0; i < count && !eof(); ++i) {
+        const uint32_t duration = rb32(), size = rb32();
+        chunk.samples.push_back({duration, audio ? 0 : int32_t(rb32()), size});
+        chunk.duration += duration;
     }
-    stream.mergeTimes(start, end);
-    stream.finishChunk();
-    return true;
+    const uint32_t syncCount = audio ? 0 : rb32();
+    if (syncBytes != (audio ? 0 : 4 + int64_t(syncCount) * 4)) return false;
+    for (uint32_t i = 0; i < syncCount && !eof(); ++i) chunk.syncSamples.push_back(rb32());
+    return !eof();
 }

@@ -27,7 +27,7 @@ struct MovBoxHeaderReader {
         uint8_t code[4] = {};
         file.read(code, 4);
         type = fourccToUint32(reinterpret_cast<const char*>(code));
-        if (size == 1) size = int64_t(file.rb64());
+        if (size == 1) size = int64_t(std::min<uint64_t>(file.rb64(), uint64_t(INT64_MAX - start)));
         payload = file.tell();
         payloadSize = std::max<int64_t>(start + size - payload, 0);
     }
@@ -40,7 +40,7 @@ struct MovBoxHeaderReader {
     }
 
     int64_t start;
-    int64_t size;  // 0 when the box was never completed
+    int64_t size;  // 0 when the box was never completed; nobody checked it against the file
     uint32_t type;
     int64_t payload;
     int64_t payloadSize;

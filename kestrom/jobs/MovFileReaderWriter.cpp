@@ -4,6 +4,8 @@
 #include <bit>
 #include <limits>
 
+#include <unistd.h>
+
 extern "C" {
 #include <libavutil/log.h>
 }
@@ -14,6 +16,10 @@ namespace {
 
 constexpr int64_t kMaxShortMdat = 0xFFFFFFF7;
 constexpr int64_t kMaxShortUs = 2147483646999;  // the longest time in 32 bits of milliseconds
+
+// Of the three kinds of file.
+const std::vector<const char*> kBrands[] = {
+    {"qt  ", "qt  "}, {"isom", "isom", "iso2", "avc1", "mp41"}, {"M4A ", "M4A ", "isom", "iso2"}};
 
 int64_t toUs(const MovStreamStatus& stream, int64_t time) {
     return stream.timescale > 0 ? time * 1000000 / stream.timescale : 0;
@@ -27,28 +33,44 @@ int64_t durationMs(const MovStreamStatus& stream) {
 
 MovFileReaderWriter::MovFileReaderWriter(const std::string& path, const std::string& mode)
     : MovSerializer(path, mode),
+      path_(path),
       kind_(findSuffix(path) == ".mov"   ? Kind::kQuickTime
             : findSuffix(path) == ".m4a" ? Kind::kM4a
                                          : Kind::kMp4) {}
 
-void MovFileReaderWriter::writeFileHeader() {
-    static const std::vector<const char*> brands[] = {{"qt  ", "qt  "},
-                                                      {"isom", "isom", "iso2", "avc1", "mp41"},
-                                                      {"M4A ", "M4A ", "isom", "iso2"}};
+MDatBoxInfo MovFileReaderWriter::writeFileHeader() {
     {
         MovBoxHeaderWriter box(*this, "ftyp");
-        const auto& mine = brands[int(kind_)];
+        const auto& mine = kBrands[int(kind_)];
         wfourcc(mine[0]);
         wb32(0x200);
         for (size_t i = 1; i < mine.size(); ++i) wfourcc(mine[i]);
     }
-    mdat_.placeholder = tell();
+    MDatBoxInfo mdat;
+    mdat.placeholder = tell();
     wb32(8);
     wfourcc(kind_ == Kind::kQuickTime ? "wide" : "free");
-    mdat_.header = tell();
+    mdat.header = tell();
     wb32(0);
     wfourcc("mdat");
-    mdat_.payload = tell();
+    mdat.payload = tell();
+    return mdat;
+}
+
+int64_t MovFileReaderWriter::fileHeaderSize() const {
+    return 28 + 4 * int64_t(kBrands[int(kind_)].size());
+}
+
+bool MovFileReaderWriter::finish(const MDatBoxInfo& mdat, const MetaContext& recording,
+                                 MetaFileReaderWriter& meta) {
+    const int64_t length = seek(0, SEEK_END);
+    const bool sized = writeMdatSize(mdat);
+    if (sized) writeMoov(recording, meta);
+    if (close() && sized && tablesWhole_) return true;
+    av_log(nullptr, AV_LOG_ERROR, "%s could not be completed\n", path_.c_str());
+    if (truncate(path_.c_str(), length) != 0)
+        av_log(nullptr, AV_LOG_ERROR, "%s keeps half a header\n", path_.c_str());
+    return false;
 }
 
 bool MovFileReaderWriter::writeMdatSize(const MDatBoxInfo& mdat) {
@@ -300,7 +322,10 @@ void MovFileReaderWriter::writeTable(const MovStreamStatus& stream, MovTable tab
         for (int64_t left = int64_t(meta.rb32()) * entryBytes; left > 0;) {
             const int read = meta.read(buffer.data(), int(std::min<int64_t>(left, buffer.size())));
             const int whole = read - read % entryBytes;
-            if (whole == 0) break;
+            if (whole == 0) {
+                tablesWhole_ = false;
+                break;
+            }
             write(buffer.data(), whole);
             entries += whole / entryBytes;
             left -= whole;

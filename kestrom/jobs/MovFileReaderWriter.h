@@ -18,12 +18,12 @@ class MovFileReaderWriter : public MovSerializer {
 public:
     MovFileReaderWriter(const std::string& path, const std::string& mode);
 
-    void writeFileHeader();  // up to where the samples begin
-    // Makes the "mdat" box end at the end of the file. False when its header has no room for that.
-    bool writeMdatSize(const MDatBoxInfo& mdat);
-    const MDatBoxInfo& mdat() const { return mdat_; }
-    // Copies the tables that lie in the meta file.
-    void writeMoov(const MetaContext& recording, MetaFileReaderWriter& meta);
+    // Writes the head of the file, up to where the samples begin, and returns their place.
+    MDatBoxInfo writeFileHeader();
+    int64_t fileHeaderSize() const;
+    // Makes a movie of the samples and closes it; the tables come from the recording and the meta
+    // file. When that fails, the samples are still there for another try.
+    bool finish(const MDatBoxInfo& mdat, const MetaContext& recording, MetaFileReaderWriter& meta);
 
     bool checkMoovValid();  // whether there is a complete "moov" box, wherever
     std::optional<MDatBoxInfo> findMDatInfo();
@@ -31,6 +31,9 @@ public:
 private:
     enum class Kind { kQuickTime, kMp4, kM4a };
 
+    // Makes the "mdat" box end at the end of the file. False when its header has no room for that.
+    bool writeMdatSize(const MDatBoxInfo& mdat);
+    void writeMoov(const MetaContext& recording, MetaFileReaderWriter& meta);
     void moov_write_mvhd(const MetaContext& recording);
     void moov_write_trak(const MetaContext& recording, const MovStreamStatus& stream,
                          MetaFileReaderWriter& meta);
@@ -49,6 +52,7 @@ private:
     void writeTable(const MovStreamStatus& stream, MovTable table, MetaFileReaderWriter& meta);
     void writeTime(int version, int64_t value);
 
+    const std::string path_;
     const Kind kind_;
-    MDatBoxInfo mdat_;
+    bool tablesWhole_ = true;  // nothing was missing in the meta file
 };

@@ -38,6 +38,16 @@ struct MovSample {
     uint32_t size;
 };
 
+// Samples of one stream that lie together in the movie. Times are in the stream's timescale.
+struct MovChunk {
+    int64_t offset = 0;  // in the movie file; 0 = none yet
+    uint32_t index = 0;
+    int64_t duration = 0;
+    uint32_t samplesBefore = 0;  // of the stream
+    std::vector<MovSample> samples;
+    std::vector<uint32_t> syncSamples;  // numbers of key frames in the stream, from 1
+};
+
 // One stream of a recording. Samples gather in a chunk; a finished chunk moves into the tables, and
 // these move piece by piece to the meta file, so that memory stays small however long it takes.
 struct MovStreamStatus {
@@ -46,11 +56,9 @@ struct MovStreamStatus {
 
     void addSample(const MovSample& sample, bool keyFrame);
     bool chunkIsFull() const {
-        return !samples.empty() && chunkDuration >= (audio ? timescale / 2 : timescale);
+        return !chunk.samples.empty() && chunk.duration >= (audio ? timescale / 2 : timescale);
     }
     void finishChunk();
-    // Widens the times by those of an earlier part.
-    void mergeTimes(int64_t start, int64_t end);
 
     const bool audio;
     const bool enabled;
@@ -58,13 +66,7 @@ struct MovStreamStatus {
     int64_t startTime = INT64_MIN;  // in timescale units; unknown at first
     int64_t endTime = 0;
 
-    // The current chunk.
-    int64_t chunkOffset = 0;  // in the movie file; 0 = none yet
-    uint32_t chunkIndex = 0;
-    int64_t chunkDuration = 0;
-    uint32_t samplesBefore = 0;
-    std::vector<MovSample> samples;
-    std::vector<uint32_t> syncSamples;
+    MovChunk chunk;  // the current one
 
     struct Table {
         std::vector<int64_t> pieces;  // where they lie in the meta file

@@ -33,14 +33,17 @@ std::vector<uint8_t> toLengthPrefixed(const std::vector<uint8_t>& data) {
 
 }  // namespace
 
-void MovWriter::writePacket(const AVPacketData& packet) {
-    if (!packet.payload || !isReady() || !open()) return;
-    if (!(packet.audio ? recording_->audio : recording_->video).enabled) return;
+bool MovWriter::writePacket(const AVPacketData& packet) {
+    if (!packet.payload || !isReady()) return true;
+    if (!open()) return false;
+    if (!(packet.audio ? recording_->audio : recording_->video).enabled) return true;
     if (packet.audio)
         addAudio(packet);
     else
         addVideo(packet);
-    switchAVChunk(false);
+    if (!movie_->failed()) switchAVChunk(false);
+    if (movie_->failed() || meta_->failed()) stop();
+    return complete_;
 }
 
 bool MovWriter::open() {
@@ -50,10 +53,11 @@ bool MovWriter::open() {
             std::make_unique<MetaContext>(setting_.hasAudio, setting_.hasVideo, audio_, video_);
         movie_ = std::make_unique<MovFileReaderWriter>(setting_.moviePath, "wb");
         meta_ = std::make_unique<MetaFileReaderWriter>(setting_.metaPath, "wb");
-        if (movie_->isOpen()) movie_->writeFileHeader();
+        complete_ = movie_->isOpen() && meta_->isOpen();
+        if (movie_->isOpen()) mdat_ = movie_->writeFileHeader();
         if (meta_->isOpen()) meta_->writeParameters(*recording_);
     }
-    return movie_ && movie_->isOpen() && meta_->isOpen();
+    return complete_;
 }
 
 void MovWriter::addAudio(const AVPacketData& packet) {
@@ -78,7 +82,7 @@ void MovWriter::addVideo(const AVPacketData& packet) {
     video.endTime = std::max(video.endTime, scaled(packet.pts + packet.duration));
     const int64_t offset = first ? 0 : std::max<int64_t>(scaled(packet.pts) - begin, 0);
 
-    if (video.chunkOffset <= 0) video.chunkOffset = movie_->tell();
+    if (video.chunk.offset <= 0) video.chunk.offset = movie_->tell();
     const std::vector<uint8_t> converted =
         annexB_ ? toLengthPrefixed(*packet.payload) : std::vector<uint8_t>();
     const std::vector<uint8_t>& payload = annexB_ ? converted : *packet.payload;
@@ -91,7 +95,7 @@ void MovWriter::addVideo(const AVPacketData& packet) {
 void MovWriter::switchAVChunk(bool final) {
     if (!final && !recording_->audio.chunkIsFull() && !recording_->video.chunkIsFull()) return;
     if (!stash_.empty()) {
-        recording_->audio.chunkOffset = movie_->tell();
+        recording_->audio.chunk.offset = movie_->tell();
         movie_->write(stash_.data(), int(stash_.size()));
         stash_.clear();
     }
@@ -99,15 +103,25 @@ void MovWriter::switchAVChunk(bool final) {
     meta_->switchChunk(*recording_, final);
 }
 
-void MovWriter::close() {
-    if (movie_ && movie_->isOpen() && meta_->isOpen()) {
+// The pictures of the current chunk are recorded although some may be missing: the repair finds out
+// which. Its sound would only have followed them.
+void MovWriter::stop() {
+    av_log(nullptr, AV_LOG_ERROR, "%s can't be written any more\n", setting_.moviePath.c_str());
+    recording_->audio.chunk.samples.clear();
+    meta_->switchChunk(*recording_, false);
+    movie_.reset();
+    meta_.reset();
+    complete_ = false;
+}
+
+bool MovWriter::close() {
+    if (movie_ && complete_) {
         switchAVChunk(true);
+        complete_ = meta_->close();
         meta_ = std::make_unique<MetaFileReaderWriter>(setting_.metaPath, "rb");
-        if (movie_->writeMdatSize(movie_->mdat())) movie_->writeMoov(*recording_, *meta_);
-        if (!movie_->close())
-            av_log(nullptr, AV_LOG_ERROR, "%s could not be written completely\n",
-                   setting_.moviePath.c_str());
+        complete_ = complete_ && movie_->finish(mdat_, *recording_, *meta_);
     }
     movie_.reset();
     meta_.reset();
+    return complete_;
 }

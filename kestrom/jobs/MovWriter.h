@@ -13,18 +13,22 @@ public:
     explicit MovWriter(const MediaWriterSetting& setting) : MediaWriter(setting) {}
     ~MovWriter() override { MovWriter::close(); }
 
-    void writePacket(const AVPacketData& packet) override;
-    void close() override;
+    bool writePacket(const AVPacketData& packet) override;
+    bool close() override;
 
 private:
     bool open();
     void addAudio(const AVPacketData& packet);
     void addVideo(const AVPacketData& packet);
     void switchAVChunk(bool final);
+    void stop();
 
-    // All made with the first packet; a failed open drops every later one.
+    bool complete_ = true;  // every packet so far has found its place
+
+    // All made with the first packet; the files are gone after a failure.
     bool opened_ = false;
     std::unique_ptr<MovFileReaderWriter> movie_;
+    MDatBoxInfo mdat_;
     std::unique_ptr<MetaFileReaderWriter> meta_;
     std::unique_ptr<MetaContext> recording_;
     std::vector<uint8_t> stash_;  // the sound of the current chunk

@@ -1,6 +1,8 @@
 #include <algorithm>
+#include <utility>
 
 #include "kestrom/jobs/MovFileReaderWriter.h"
+#include "kestrom/media/decode/FFmpegAVStreamDecoder.h"
 
 extern "C" {
 #include <libavutil/log.h>
@@ -8,19 +10,97 @@ extern "C" {
 
 namespace {
 
-// Whether every chunk of the stream lies between two places of the movie.
-bool liesWithin(const MovStreamStatus& stream, MetaFileReaderWriter& meta, int64_t begin,
-                int64_t end) {
-    const auto inside = [&](int64_t offset) { return offset >= begin && offset < end; };
-    const MovStreamStatus::Table& offsets = stream.tables[kChunkOffset];
-    for (const int64_t piece : offsets.pieces) {
-        meta.seek(piece, SEEK_SET);
-        for (uint32_t left = meta.rb32(); left > 0; --left)
-            if (!inside(int64_t(meta.rb64()))) return false;
+using Chunks = std::vector<RecordedChunk>;
+
+int64_t endOffset(const MovChunk& chunk) {
+    int64_t end = chunk.offset;
+    for (const MovSample& sample : chunk.samples) end += sample.size;
+    return end;
+}
+
+bool follows(const RecordedChunk& later, const RecordedChunk& earlier) {
+    return later.chunk.offset >= endOffset(earlier.chunk) && later.endTime >= earlier.endTime &&
+           later.chunk.samplesBefore >= earlier.chunk.samplesBefore + earlier.chunk.samples.size();
+}
+
+// What lies between two places of the movie, without chunks that contradict their neighbours.
+Chunks chunksWithin(const Chunks& recorded, int64_t begin, int64_t end) {
+    Chunks kept;
+    const RecordedChunk nothing{.chunk = {.offset = begin}};
+    for (size_t i = 0; i < recorded.size(); ++i) {
+        const bool agrees = follows(recorded[i], kept.empty() ? nothing : kept.back()) &&
+                            (i + 1 == recorded.size() || follows(recorded[i + 1], recorded[i]));
+        int64_t place = recorded[i].chunk.offset;
+        size_t whole = 0;
+        for (const MovSample& sample : recorded[i].chunk.samples)
+            whole += (place += sample.size) <= end;
+        if (!agrees || whole == 0) continue;
+        kept.push_back(recorded[i]);
+        kept.back().chunk.samples.resize(whole);
     }
-    for (size_t i = 0; i < offsets.words.size(); i += 2)
-        if (!inside(int64_t(uint64_t(offsets.words[i]) << 32 | offsets.words[i + 1]))) return false;
-    return true;
+    return kept;
+}
+
+// The first frame that the decoder makes of the samples; null when the two don't belong together.
+AVFramePtr decodeFirst(bool audio, const std::vector<uint8_t>& extradata, const Chunks& chunks,
+                       MovFileReaderWriter& movie) {
+    AVStreamParameters parameters;
+    if (audio)
+        parameters.setCodecTypeAndId(AVMEDIA_TYPE_AUDIO, AV_CODEC_ID_AAC);
+    else
+        parameters.setCodecTypeAndId(AVMEDIA_TYPE_VIDEO, AV_CODEC_ID_H264);
+    parameters.setCodecExtradata(extradata.data(), int(extradata.size()));
+    av_dict_set(&parameters.options, "threads", "1", 0);  // more of them want more samples first
+    duzevuzuve::FFmpegAVStreamDecoder decoder;
+    if (!decoder.open(parameters)) return nullptr;
+
+    const AVPacketPtr packet = newAVPacket();
+    AVFramePtr frame = newAVFrame();
+    const auto isReady = [&] {
+        return decoder.receive(frame.get()) >= 0 && frame->decode_error_flags == 0;
+    };
+    int tries = 300;  // some of the samples may be damaged themselves
+    for (const RecordedChunk& record : chunks) {
+        movie.seek(record.chunk.offset, SEEK_SET);
+        for (const MovSample& sample : record.chunk.samples) {
+            if (--tries < 0 || av_new_packet(packet.get(), int(sample.size)) < 0) return nullptr;
+            movie.read(packet->data, packet->size);
+            decoder.send(packet.get());
+            av_packet_unref(packet.get());
+            if (isReady()) return frame;
+        }
+    }
+    decoder.send(nullptr);
+    return isReady() ? std::move(frame) : nullptr;
+}
+
+// Moves the chunks into the stream's tables. The sample behind a missing chunk takes over its time,
+// so that sound and picture stay together.
+void fillTables(const Chunks& chunks, MovStreamStatus& stream) {
+    int64_t time = 0;
+    uint32_t samplesSoFar = 0;
+    for (const RecordedChunk& record : chunks) {
+        const MovChunk& chunk = record.chunk;
+        const int64_t begin = record.endTime - chunk.duration;
+        if (begin < time - stream.timescale / 10) continue;  // no sample lasts that long
+        int64_t pause =
+            chunk.samplesBefore == samplesSoFar ? 0 : std::max<int64_t>(begin - time, 0);
+        samplesSoFar = chunk.samplesBefore;
+        stream.chunk.offset = chunk.offset;
+        for (MovSample sample : chunk.samples) {
+            sample.duration += uint32_t(std::exchange(pause, 0));
+            if (time + uint32_t(sample.compositionOffset) > record.endTime + stream.timescale)
+                sample.compositionOffset = 0;
+            ++samplesSoFar;
+            stream.addSample(sample, std::ranges::binary_search(chunk.syncSamples, samplesSoFar));
+            time += sample.duration;
+            stream.endTime = std::max(stream.endTime, time + sample.compositionOffset);
+        }
+        stream.startTime = stream.startTime == INT64_MIN
+                               ? record.startTime
+                               : std::min(stream.startTime, record.startTime);
+        stream.finishChunk();
+    }
 }
 
 }  // namespace
@@ -36,19 +116,13 @@ bool MediaWriter::recoveryMovFromMeta(const std::string& moviePath, const std::s
         av_log(nullptr, AV_LOG_ERROR, format, path.c_str());
         return false;
     };
-    std::optional<MDatBoxInfo> mdat;
-    int64_t length = 0;
-    {
-        MovFileReaderWriter movie(moviePath, "rb");
-        if (!movie.isOpen()) return fail("%s not exist\n", moviePath);
-        if (movie.checkMoovValid()) {
-            av_log(nullptr, AV_LOG_INFO, "%s moov valid\n", moviePath.c_str());
-            return true;
-        }
-        mdat = movie.findMDatInfo();
-        length = movie.seek(0, SEEK_END);
+    MovFileReaderWriter samples(moviePath, "rb");
+    if (!samples.isOpen()) return fail("%s not exist\n", moviePath);
+    if (samples.checkMoovValid()) {
+        av_log(nullptr, AV_LOG_INFO, "%s moov valid\n", moviePath.c_str());
+        return true;
     }
-    if (!mdat) return fail("%s can not find mdatinfo\n", moviePath);
+    const std::optional<MDatBoxInfo> mdat = samples.findMDatInfo();
 
     MetaFileReaderWriter meta(metaPath, "rb");
     bool hasAudio = false, hasVideo = false;
@@ -56,17 +130,35 @@ bool MediaWriter::recoveryMovFromMeta(const std::string& moviePath, const std::s
     VideoStreamParameter video;
     if (!meta.isOpen() || !meta.readAVParameter(hasAudio, hasVideo, audio, video))
         return fail("%s not exist or valid\n", metaPath);
-    MetaContext recording(hasAudio, hasVideo, audio, video);
-    if (!meta.readMetaContext(recording) ||
-        !liesWithin(recording.audio, meta, mdat->payload, length) ||
-        !liesWithin(recording.video, meta, mdat->payload, length))
-        return fail("%s read meta info failed\n", metaPath);
+    const int64_t begin = mdat ? mdat->payload : samples.fileHeaderSize();
+    const int64_t end = samples.seek(0, SEEK_END);
+    const Chunks sound = chunksWithin(meta.readChunks(true), begin, end);
+    const Chunks pictures = chunksWithin(meta.readChunks(false), begin, end);
+    // A damaged head is written anew where the samples begin right behind it.
+    const auto isFirst = [&](const Chunks& chunks) {
+        return !chunks.empty() && chunks.front().chunk.offset == begin;
+    };
+    if (!mdat && !isFirst(sound) && !isFirst(pictures))
+        return fail("%s can not find mdatinfo\n", moviePath);
+    const AVFramePtr heard = decodeFirst(true, audio.extradata, sound, samples);
+    const AVFramePtr seen = decodeFirst(false, video.extradata, pictures, samples);
+    const bool playable = (heard || sound.empty()) && (seen || pictures.empty()) && (heard || seen);
+    if (!playable) return fail("%s read meta info failed\n", metaPath);
+    if (heard) {
+        audio.sampleRate = heard->sample_rate;
+        audio.channels = heard->channels;
+    }
+    if (seen) {
+        video.width = seen->width;
+        video.height = seen->height;
+    }
+    MetaContext recording(hasAudio || heard, hasVideo || seen, audio, video);
+    fillTables(sound, recording.audio);
+    fillTables(pictures, recording.video);
 
     MovFileReaderWriter movie(moviePath, "r+b");
     if (!movie.isOpen()) return fail("%s not writable\n", moviePath);
-    if (!movie.writeMdatSize(*mdat)) return fail("%s has no room for its size\n", moviePath);
-    movie.writeMoov(recording, meta);
-    if (!movie.close()) return fail("%s not writable\n", moviePath);
+    if (!movie.finish(mdat ? *mdat : movie.writeFileHeader(), recording, meta)) return false;
     av_log(nullptr, AV_LOG_INFO, "%s write moov successful\n", moviePath.c_str());
     return true;
 }

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <malloc.h>
 #include <sys/mman.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -198,13 +199,92 @@ TEST_F(RecordingTest, RepairNeverChangesAHealthyOrForeignFile) {
         EXPECT_TRUE(contents(path(name)) == before) << name;
     }
 
-    // Cut off, and the meta file of a longer recording: not ours to repair.
+    // Nothing whole is left of it, or nothing is known of it.
     fs::copy(path("a.mp4"), path("cut.mp4"));
     fs::resize_file(path("cut.mp4"), 5000);
     const std::string cut = contents(path("cut.mp4"));
     EXPECT_FALSE(MediaWriter::recoveryMovFromMeta(path("cut.mp4"), path("a.mp4.meta")));
     EXPECT_FALSE(MediaWriter::recoveryMovFromMeta(path("cut.mp4"), path("missing.meta")));
     EXPECT_TRUE(contents(path("cut.mp4")) == cut);
+}
+
+TEST_F(RecordingTest, AFullDiskCostsAtMostTheLastSecond) {
+    const std::vector<AVPacketData>& packets = realPackets().packets;
+    auto writer = createWriter("whole.mov");
+    for (const AVPacketData& packet : packets) EXPECT_TRUE(writer->writePacket(packet));
+    EXPECT_TRUE(writer->close());
+    const size_t whole = fs::file_size(path("whole.mov"));
+
+    // The disk fills up among the samples, or when only the movie's header is missing.
+    signal(SIGXFSZ, SIG_IGN);
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    for (const size_t room : {whole / 3, whole / 2 + 1, whole - 1000}) {
+        for (const std::string name : {"full.mov", "full.mp4"}) {
+            const rlimit limit{room, before.rlim_max};
+            setrlimit(RLIMIT_FSIZE, &limit);
+            writer = createWriter(name);
+            double seconds = 0;
+            for (const AVPacketData& packet : packets) {
+                if (!writer->writePacket(packet)) break;
+                if (!packet.audio) seconds = double(packet.dts + packet.duration) / 1e6;
+            }
+            EXPECT_FALSE(writer->close());
+            EXPECT_FALSE(MediaWriter::isValidMovFile(path(name)));
+            const auto repair = [&] {
+                return MediaWriter::recoveryMovFromMeta(path(name), path(name + ".meta"));
+            };
+            EXPECT_FALSE(repair());  // still no room
+            setrlimit(RLIMIT_FSIZE, &before);
+            ASSERT_TRUE(repair());
+            EXPECT_EQ(complaints(name), "");
+            EXPECT_GT(double(pictures(path(name)).size()) / 30, seconds - 1) << room;
+            EXPECT_GT(MediaFile(path(name)).seconds(AVMEDIA_TYPE_AUDIO), seconds - 1) << room;
+        }
+    }
+}
+
+TEST_F(RecordingTest, RepairKeepsWhatDamageLeaves) {
+    auto writer = createWriter("a.mov");
+    for (const AVPacketData& packet : realPackets().packets) writer->writePacket(packet);
+    writer->close();
+    const std::string movie = contents(path("a.mov")), meta = contents(path("a.mov.meta"));
+    const size_t samples = movie.rfind("moov") - 4;
+    const auto repaired = [&](const std::string& movie, const std::string& meta) {
+        std::ofstream(path("b.mov"), std::ios::binary) << movie;
+        std::ofstream(path("b.meta"), std::ios::binary) << meta;
+        const bool complete = MediaWriter::recoveryMovFromMeta(path("b.mov"), path("b.meta"));
+        EXPECT_EQ(complete, MediaWriter::isValidMovFile(path("b.mov")));
+        EXPECT_TRUE(complete || contents(path("b.mov")) == movie);
+        return complete;
+    };
+
+    // A power cut took the last part, though the meta file knows of it.
+    ASSERT_TRUE(repaired(movie.substr(0, samples * 3 / 4), meta));
+    EXPECT_EQ(complaints("b.mov"), "");
+    EXPECT_NEAR(double(pictures(path("b.mov")).size()) / 30, 15, 1.5);
+
+    // The movie's head claims a box as long as can be.
+    std::string head = movie.substr(0, samples);
+    head.replace(20, 16, std::string("\0\0\0\1moov\x7f\xff\xff\xff\xff\xff\xff\xff", 16));
+    ASSERT_TRUE(repaired(head, meta));
+    EXPECT_EQ(pictures(path("b.mov")).size(), 600U);
+
+    // One wrong byte costs one chunk, or the repair refuses and a sound meta file still helps.
+    int refused = 0;
+    for (size_t at = 100; at < meta.find("moov"); at += 1777) {
+        std::string damaged = meta;
+        damaged[at] = char(~damaged[at]);
+        if (!repaired(movie.substr(0, samples), damaged)) {
+            ++refused;
+            continue;
+        }
+        const MediaFile file(path("b.mov"));
+        EXPECT_NEAR(file.seconds(AVMEDIA_TYPE_AUDIO), 20, 1) << at;
+        EXPECT_NEAR(file.seconds(AVMEDIA_TYPE_VIDEO), 20, 1) << at;
+        EXPECT_GT(pictures(path("b.mov")).size(), 290U) << at;  // there are two key frames
+    }
+    EXPECT_LT(refused, 2);
 }
 
 TEST_F(RecordingTest, PicturesWithoutSoundComeInChunksOfASecond) {
