@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "kestrom/core/EncSetting.h"
+#include "kestrom/jobs/MediaFormats.h"
 #include "kestrom/media/demux/MediaInfo.h"
 
 // Encoder settings that follow from the file a job reads.
@@ -10,6 +11,12 @@ namespace duzevuzuve {
 
 // Fits size and frame rate: never above the file's, the device's memory or maxFps.
 void checkVideoEncSizeFPSFromMediaInfo(VideoEncSetting& setting, const MediaInfo& info, int maxFps);
+// The same for a conversion, with key frames as often as the file has them, and a bit rate.
+void fitVideoEncSetting(VideoEncSetting& setting, const MediaInfo& info, VideoFormatID format);
+
+// Fills in what was left open. Clamping keeps the bit rate within what a small file bears.
+void checkAudioEncSettingFromMediaInfo(AudioEncSetting& setting, const MediaInfo& info,
+                                       bool clampBitrate);
 
 // The bit/s that a compression of the file's video uses.
 int64_t video_compress_get_bitrate(const MediaInfo& info);

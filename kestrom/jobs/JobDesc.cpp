@@ -58,4 +58,18 @@ std::vector<JobDesc> JobDesc::splitJobDesc() {
     return parts;
 }
 
+int64_t findMediaDuration(const std::string& path) {
+    const auto demuxer = AVDemuxer::createDemuxer(path);
+    if (!demuxer || demuxer->prepare(kDemuxBoth) < 0) return 0;
+    const AVPacketPtr packet = newAVPacket();
+    int64_t end = 0;
+    for (const bool audio : {true, false}) {
+        demuxer->reselectDemuxMode(audio ? kDemuxAudio : kDemuxVideo);
+        demuxer->seekToUs(0);
+        for (; demuxer->read(packet.get(), audio); av_packet_unref(packet.get()))
+            end = std::max(end, packet->pts + packet->duration);
+    }
+    return end > 0 ? end : demuxer->duration();
+}
+
 }  // namespace duzevuzuve

@@ -40,6 +40,9 @@ struct JobDesc {
     std::string outFile;
 };
 
+// Where the last packet of a file ends, us: reads the file through. For those that only guess.
+int64_t findMediaDuration(const std::string& path);
+
 struct AudioCvtDesc : JobDesc {
     AudioEncSetting asetting;
 };

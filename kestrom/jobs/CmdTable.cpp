@@ -1,0 +1,201 @@
+#include "kestrom/jobs/CmdTable.h"
+
+#include <algorithm>
+
+#include "kestrom/core/PathUtils.h"
+#include "kestrom/core/StringUtils.h"
+
+namespace duzevuzuve {
+
+void CmdTable::addPairOption(const std::string& name, const std::string& value) {
+    addSingleOption(name);
+    addSingleOption(value);
+}
+
+void CmdTable::addInputOption(JobInput& input, bool trimAfterInput, bool trustSeek) {
+    input.checkInput();
+    addInputOption(input.path, input.trim, input.info, trimAfterInput, trustSeek);
+}
+
+void CmdTable::addInputOption(const std::string& path, const AVTimeRange& trim,
+                              const MediaInfo& info, bool trimAfterInput, bool trustSeek) {
+    const auto start = [&] {
+        if (trim.getStartUs() > 0) addPairOption("-ss", TimeFormatConvert(trim.getStartUs()));
+    };
+    const auto duration = [&] {
+        if (trim.getEndUs() < mediainfo_MediaDuration(info)) addOutDur(trim.getDuration());
+    };
+    const bool seek = !trimAfterInput || trustSeek || mediaInfo_SeekIsValid(info);
+    if (seek) start();
+    if (!trimAfterInput) duration();
+    addPairOption("-i", path);
+    addInputFile(path);
+    if (!seek) start();
+    if (trimAfterInput) duration();
+}
+
+void CmdTable::addVideoFormatOption(int width, int height, int fps, AVPixelFormat format) {
+    if (width > 0 && height > 0)
+        addPairOption("-s", std::to_string(width) + "x" + std::to_string(height));
+    if (fps > 0) addPairOption("-r", std::to_string(fps));
+    if (const char* name = av_get_pix_fmt_name(format)) addPairOption("-pix_fmt", name);
+}
+
+void CmdTable::addAudioFormatOption(int sampleRate, int channels) {
+    if (sampleRate > 0) addPairOption("-ar", std::to_string(sampleRate));
+    if (channels > 0) addPairOption("-ac", std::to_string(channels));
+}
+
+void CmdTable::addCodecBitrateOption(int64_t bitRate, bool audio) {
+    if (bitRate > 0) addPairOption(audio ? "-ab" : "-vb", std::to_string(bitRate));
+}
+
+void CmdTable::addAudioCopyOption(const MediaInfo& info, bool headersApart) {
+    addPairOption("-acodec", "copy");
+    if (headersApart && mediaInfo_IsRawADTSAAC(info)) addPairOption("-bsf:a", "aac_adtstoasc");
+}
+
+void CmdTable::addVideoEncParaOption(VideoEncSetting& setting) {
+    const auto add = [this](const char* name, int64_t value) {
+        addPairOption(name, std::to_string(value));
+    };
+    if (setting.codecname == "libx265") setting.profile = "main";
+    addVideoFormatOption(setting.width, setting.height, setting.framerate, AV_PIX_FMT_YUV420P);
+    addCodecBitrateOption(setting.swbitrate, false);
+    if (setting.codecname == "libx264" || setting.codecname == "libx265") {
+        if (!setting.profile.empty()) addPairOption("-profile:v", setting.profile);
+        if (!setting.preset.empty()) addPairOption("-preset", setting.preset);
+        switch (setting.rcmode) {
+            case kRateConstantQuality:
+                add("-crf", setting.crf);
+                break;
+            case kRateCappedAverage:
+                if (setting.swmaxrate > setting.swbitrate) add("-maxrate", setting.swmaxrate);
+                if (setting.swbufsize > setting.swbitrate) add("-bufsize", setting.swbufsize);
+                break;
+            case kRateConstantQuantiser:
+                add("-qp", setting.qp);
+                break;
+            case kRateConstant:
+                add("-maxrate", setting.swbitrate);
+                add("-bufsize", setting.swbitrate);
+                break;
+            default:  // the average bit rate alone
+                break;
+        }
+    }
+    if (setting.refs > 0) add("-refs", setting.refs);
+    if (setting.maxbframes >= 0) add("-bf", setting.maxbframes);
+    if (setting.gopsec > 0) {
+        const int rate = setting.framerate < 1 ? 25 : setting.framerate;
+        add("-g", int64_t(std::clamp(setting.gopsec * float(rate), 1.0F, 250.0F)));
+    }
+    if (!setting.codecname.empty()) addPairOption("-vcodec", setting.codecname);
+}
+
+void CmdTable::addOriention(VideoOrientation orientation) {
+    if (orientation != kOrientation0)
+        addPairOption("-metadata:s:v:0", "rotate=" + std::to_string(90 * orientation));
+}
+
+void CmdTable::addOutDur(int64_t us) {
+    addPairOption("-t", TimeFormatConvert(us));
+}
+
+void CmdTable::addOutFileOption(const std::string& path) {
+    addPairOption("-strict", "experimental");
+    addPairOption("-y", path);
+    outFile_ = path;
+}
+
+namespace {
+
+std::shared_ptr<CmdTable> finishAudio(std::shared_ptr<CmdTable> table, const std::string& outPath) {
+    table->addSingleOption("-vn");
+    table->addOutFileOption(outPath);
+    return table;
+}
+
+// A line of a concat list. The list itself comes from no file, so a path needs its protocol.
+std::string listLine(const std::string& path) {
+    std::string quoted;
+    for (const char c : translateFilePath(path)) quoted += c == '\'' ? "'\\''" : std::string(1, c);
+    return "file 'file:" + quoted + "'\n";
+}
+
+}  // namespace
+
+std::shared_ptr<CmdTable> makeTrimAudio2MP4CmdTable(const std::string& path, const MediaInfo& info,
+                                                    const AVTimeRange& trim,
+                                                    const std::string& outPath) {
+    if (!mediaInfo_AudioValid(info)) return nullptr;
+    auto table = std::make_shared<CmdTable>();
+    table->addSingleOption("ffmpeg");
+    if (mediaInfo_ContainerIsMp3(info)) table->addPairOption("-usetoc", "0");
+    table->addInputOption(path, trim, info, true, true);
+    constexpr int kLongestCutMs = 30;  // a copy is cut between coded frames
+    if (mediaInfo_MP4CanContainACodec(info) &&
+        mediaInfo_ACodecFrameDurationMs(info) < kLongestCutMs) {
+        table->addAudioCopyOption(info);
+    } else {
+        AudioOutputPropCtrl format;
+        format.update(info);
+        table->addAudioFormatOption(int(format.sampleRate), int(format.channels));
+        table->addCodecBitrateOption(format.getBitRate(), true);
+        table->addPairOption("-acodec", "aac");
+    }
+    return finishAudio(table, outPath);
+}
+
+std::shared_ptr<CmdTable> makeLoopAudio2MP4CmdTable(const std::string& path, const MediaInfo& info,
+                                                    const std::string& outPath, int64_t us) {
+    if (!mediaInfo_AudioValid(info)) return nullptr;
+    auto table = std::make_shared<CmdTable>();
+    table->addSingleOption("ffmpeg");
+    table->addPairOption("-stream_loop", "-1");
+    table->addInputOption(path, {0, INT64_MAX}, info, true, true);
+    if (mediaInfo_MP4CanContainACodec(info)) {
+        table->addAudioCopyOption(info);
+    } else {
+        table->addAudioFormatOption(44100, 2);
+        table->addPairOption("-acodec", "aac");
+    }
+    table->addOutDur(us);
+    return finishAudio(table, outPath);
+}
+
+std::shared_ptr<CmdTable> makeConcatCmdTable(const std::vector<std::string>& paths,
+                                             const std::string& outPath, bool useGivenOrientation,
+                                             VideoOrientation orientation) {
+    auto table = std::make_shared<CmdTable>();
+    std::string list = "data:text/plain,";
+    VideoOrientation lastOrientation = kOrientation0;
+    bool hasVideo = false;
+    for (const std::string& path : paths) {
+        if (path.find_first_of("\r\n") != std::string::npos) {
+            av_log(nullptr, AV_LOG_ERROR, "a path with a line break can't be joined\n");
+            return nullptr;
+        }
+        MediaInfo info;
+        info.updateInfo(path);
+        const bool video = mediaInfo_ContainVideo(info);
+        if (!video && !mediaInfo_ContainAudio(info)) continue;
+        table->addInputFile(path);
+        list += listLine(path);
+        hasVideo |= video;
+        if (video) lastOrientation = VideoOrientation(info.rotation);
+    }
+    if (table->inputFiles().empty()) return nullptr;
+
+    table->addSingleOption("ffmpeg");
+    table->addPairOption("-f", "concat");
+    table->addPairOption("-safe", "0");
+    table->addPairOption("-i", list);
+    table->addPairOption("-c", "copy");
+    table->addPairOption("-map_metadata", "0");
+    if (hasVideo) table->addOriention(useGivenOrientation ? orientation : lastOrientation);
+    table->addOutFileOption(outPath);
+    return table;
+}
+
+}  // namespace duzevuzuve

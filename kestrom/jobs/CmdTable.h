@@ -1,0 +1,64 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "kestrom/core/VideoOrientation.h"
+#include "kestrom/jobs/JobDesc.h"
+
+namespace duzevuzuve {
+
+// One ffmpeg command line, built argument by argument behind the program's name. Options that the
+// caller leaves at zero are not written.
+class CmdTable {
+public:
+    void addSingleOption(const std::string& argument) { arguments_.push_back(argument); }
+    void addPairOption(const std::string& name, const std::string& value);
+
+    // The input and its trim. A container that seeks by guessing is read from its beginning, unless
+    // the guess is trusted.
+    void addInputOption(JobInput& input, bool trimAfterInput, bool trustSeek);
+    void addInputOption(const std::string& path, const AVTimeRange& trim, const MediaInfo& info,
+                        bool trimAfterInput, bool trustSeek);
+
+    void addVideoFormatOption(int width, int height, int fps, AVPixelFormat format);
+    void addAudioFormatOption(int sampleRate, int channels);
+    void addCodecBitrateOption(int64_t bitRate, bool audio);
+    // The sound as it is. Most containers keep AAC's headers apart from its packets.
+    void addAudioCopyOption(const MediaInfo& info, bool headersApart = true);
+    // HEVC has one profile here; the caller's setting then names it.
+    void addVideoEncParaOption(VideoEncSetting& setting);
+    void addOriention(VideoOrientation orientation);
+    void addOutDur(int64_t us);
+    void addOutFileOption(const std::string& path);  // ends the command line
+
+    const std::vector<std::string>& arguments() const { return arguments_; }
+    // The files that the command line reads, and the one it writes.
+    void addInputFile(const std::string& path) { inputFiles_.push_back(path); }
+    const std::vector<std::string>& inputFiles() const { return inputFiles_; }
+    const std::string& outFile() const { return outFile_; }
+
+private:
+    std::vector<std::string> arguments_;
+    std::vector<std::string> inputFiles_;
+    std::string outFile_;
+};
+
+// Command lines that several jobs use; null where the input has nothing for them.
+
+// A stretch of a file's sound as an MP4 file, copied where MP4 can hold it.
+std::shared_ptr<CmdTable> makeTrimAudio2MP4CmdTable(const std::string& path, const MediaInfo& info,
+                                                    const AVTimeRange& trim,
+                                                    const std::string& outPath);
+// A file's sound again and again, up to a length.
+std::shared_ptr<CmdTable> makeLoopAudio2MP4CmdTable(const std::string& path, const MediaInfo& info,
+                                                    const std::string& outPath, int64_t us);
+// Files of one format end to end, without a new encoding. What can't be played is left out. The
+// result is turned like the last film, or as given.
+std::shared_ptr<CmdTable> makeConcatCmdTable(const std::vector<std::string>& paths,
+                                             const std::string& outPath, bool useGivenOrientation,
+                                             VideoOrientation orientation);
+
+}  // namespace duzevuzuve

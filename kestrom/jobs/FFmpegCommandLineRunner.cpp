@@ -1,0 +1,90 @@
+#include "kestrom/jobs/FFmpegCommandLineRunner.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "kestrom/core/FFmpeg.h"
+#include "kestrom/jobs/JobOutput.h"
+
+namespace duzevuzuve {
+
+FFmpegCommandLineRunner::FFmpegCommandLineRunner(std::shared_ptr<EventReporter> reporter)
+    : reporter(std::move(reporter), *this) {
+    threadName_ = "ffcmdrunner";
+    callbacks_ = {
+        .opaque = this,
+        .event_cb =
+            [](void* opaque, AVDictionary* event) {
+                const AVDictionaryEntry* error = av_dict_get(event, "error", nullptr, 0);
+                if (error)
+                    static_cast<FFmpegCommandLineRunner*>(opaque)->reporter.fail(error->value);
+            },
+        .progress_cb =
+            [](void* opaque, int64_t us) {
+                static_cast<FFmpegCommandLineRunner*>(opaque)->onFFmpegProgress(us);
+            },
+        .abort_cb =
+            [](void* opaque) {
+                return int(static_cast<FFmpegCommandLineRunner*>(opaque)->reporter.isOver());
+            },
+        .running = 0,
+    };
+}
+
+FFmpegCommandLineRunner::~FFmpegCommandLineRunner() {
+    clearFileCache();
+}
+
+void FFmpegCommandLineRunner::resetTaskDur() {
+    totalDur_ = doneDur_ = curTaskDur_ = 0;
+    reporter.restart();
+}
+
+bool FFmpegCommandLineRunner::runCmdTable(const std::shared_ptr<CmdTable>& table,
+                                          int64_t expectedUs) {
+    if (reporter.isOver()) return false;
+    if (!table || table->arguments().empty()) return reporter.fail("input invalid");
+    curTaskDur_ = expectedUs;
+    const bool complete = runTool(*table);
+    leaveTask();
+    return complete;
+}
+
+bool FFmpegCommandLineRunner::runTool(const CmdTable& table) {
+    JobOutput output;
+    if (const std::string error = output.open(table.outFile(), table.inputFiles()); !error.empty())
+        return reporter.fail(error);
+
+    // A damaged input is an error here, not something to be played over.
+    std::vector<std::string> texts = table.arguments();
+    texts.insert(texts.begin() + 1, "-xerror");
+    texts.back() = output.partPath();
+    std::vector<char*> arguments;
+    for (std::string& text : texts) arguments.push_back(text.data());
+    video_edit_with_cb(int(arguments.size()), arguments.data(), &callbacks_);
+
+    if (reporter.isOver()) return false;
+    const std::string error = output.finish();
+    return error.empty() || reporter.fail(error);
+}
+
+void FFmpegCommandLineRunner::leaveTask() {
+    doneDur_ += curTaskDur_;
+    curTaskDur_ = 0;
+    reporter.reportProgress(kExportPosition, std::min(doneDur_, totalDur_), totalDur_);
+}
+
+void FFmpegCommandLineRunner::onFFmpegProgress(int64_t us) {
+    const int64_t position = doneDur_ + std::min(us, curTaskDur_);
+    reporter.reportProgress(kPlayPosition, std::min(position, totalDur_), totalDur_);
+}
+
+void FFmpegCommandLineRunner::clearFileCache() {
+    for (const std::string& path : fileCache_) {
+        av_log(nullptr, AV_LOG_INFO, "remove %s\n", path.c_str());
+        remove(path.c_str());
+    }
+    fileCache_.clear();
+}
+
+}  // namespace duzevuzuve

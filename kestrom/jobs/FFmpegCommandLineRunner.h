@@ -1,0 +1,57 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "kestrom/core/CustomThread.h"
+#include "kestrom/fftools/FFmpegTool.h"
+#include "kestrom/jobs/CmdTable.h"
+#include "kestrom/jobs/JobReporter.h"
+
+namespace duzevuzuve {
+
+// Base of the jobs that run ffmpeg command lines, one after another on the job's thread. The
+// subclass's threadLoopInternal() goes
+//     resetTaskDur(); addTaskDur(...) for each line; runCmdTable(...) for each line;
+//     clearFileCache(); reporter.complete();
+// and its destructor begins with releaseHandleThread().
+class FFmpegCommandLineRunner : public CustomThread {
+public:
+    explicit FFmpegCommandLineRunner(std::shared_ptr<EventReporter> reporter);
+    ~FFmpegCommandLineRunner() override;
+
+    // Begins a run of the job: no progress, no error.
+    void resetTaskDur();
+    // Each command line's length is announced before the first one runs; progress goes from 0 to
+    // their sum.
+    void addTaskDur(int64_t us) { totalDur_ += us; }
+
+    // False when the command line failed, which is reported, or the job was stopped. Its output is
+    // there when it is complete. After an error, none of the job's other lines runs.
+    bool runCmdTable(const std::shared_ptr<CmdTable>& table, int64_t expectedUs);
+
+    // Files that the job makes for itself, deleted by clearFileCache() or with the job.
+    void addTemporaryFile(const std::string& path) { fileCache_.push_back(path); }
+    void clearFileCache();
+
+    JobReporter reporter;
+
+protected:
+    // How far the running command line has come.
+    virtual void onFFmpegProgress(int64_t us);
+
+private:
+    bool runTool(const CmdTable& table);
+    void leaveTask();
+
+    video_edit_callbacks callbacks_;
+    // The sum of all lines, of those that are over, and the running one. The job's thread only.
+    int64_t totalDur_ = 0;
+    int64_t doneDur_ = 0;
+    int64_t curTaskDur_ = 0;
+    std::vector<std::string> fileCache_;
+};
+
+}  // namespace duzevuzuve

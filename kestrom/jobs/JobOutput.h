@@ -1,0 +1,27 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/FileReplacement.h"
+
+namespace duzevuzuve {
+
+// The file that a job writes. It comes to its path when it is finished; until then, and for good
+// when the job fails or is stopped, whatever was there before stays.
+class JobOutput {
+public:
+    // Both return what is wrong, or an empty text. A job never writes onto one of its inputs,
+    // whatever names they go by.
+    std::string open(const std::string& path, const std::vector<std::string>& inputs);
+    std::string finish();
+
+    // Where to write in between.
+    const std::string& partPath() const { return file_->partPath(); }
+
+private:
+    std::optional<platform::FileReplacement> file_;
+};
+
+}  // namespace duzevuzuve

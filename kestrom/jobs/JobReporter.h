@@ -1,0 +1,38 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "kestrom/core/CustomThread.h"
+#include "kestrom/core/EventReporter.h"
+
+namespace duzevuzuve {
+
+// What a job tells its owner: progress, and then one last word, ("notify", "complete") or
+// ("error", text). The first error counts. A stopped job says nothing more. Any thread of the job.
+class JobReporter {
+public:
+    JobReporter(std::shared_ptr<EventReporter> reporter, const CustomThread& job)
+        : reporter_(std::move(reporter)), job_(job) {}
+
+    void restart() { ended_ = false; }
+
+    void reportProgress(EventType type, int64_t positionUs, int64_t durationUs);
+    // Returns false, for a caller that ends with it.
+    bool fail(const std::string& text);
+    void complete() { end("notify", "complete"); }
+
+    // Nothing that the job still does will be heard of.
+    bool isOver() const { return ended_ || job_.isQuit(); }
+
+private:
+    void end(const std::string& key, const std::string& value);
+
+    const std::shared_ptr<EventReporter> reporter_;  // may be null
+    const CustomThread& job_;
+    std::atomic<bool> ended_ = false;
+};
+
+}  // namespace duzevuzuve
