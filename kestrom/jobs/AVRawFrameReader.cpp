@@ -1,0 +1,204 @@
+#include "kestrom/jobs/AVRawFrameReader.h"
+
+#include <algorithm>
+
+#include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/core/StringUtils.h"
+#include "kestrom/media/decode/FFmpegAVStreamDecoder.h"
+#include "kestrom/media/decode/VTBDecoder.h"
+#include "kestrom/media/filter/FilterDescriptions.h"
+#include "kestrom/media/filter/VolumeAdjuster.h"
+
+namespace duzevuzuve {
+namespace {
+
+constexpr int kHighestFps = 60;
+// Sound is decoded from this much earlier: its first frames after a jump are incomplete.
+constexpr int64_t kWarmUp = 300000;
+
+// Statuses of a decoder or filter that has merely nothing more to give.
+bool isError(int status) {
+    return status < 0 && status != AVERROR_EXIT && status != AVERROR_EOF &&
+           status != AVERROR(EAGAIN);
+}
+
+// Formats that whoever takes pictures here can tell apart by himself.
+bool isPlain420(int format) {
+    return format == AV_PIX_FMT_YUV420P || format == AV_PIX_FMT_NV12 || format == AV_PIX_FMT_NV21 ||
+           format == AV_PIX_FMT_YUVA420P;
+}
+
+void moveBack(int64_t& time, int64_t by) {
+    if (time != AV_NOPTS_VALUE) time -= by;
+}
+
+}  // namespace
+
+AVRawFrameReader::AVRawFrameReader(const JobInput& input, const AVSampleAttributes& wantedFormat,
+                                   std::function<bool()> cancel, const AVReadingOptions& options)
+    : input_(input),
+      wantedFormat_(wantedFormat),
+      isAudio_(wantedFormat.type == AVMEDIA_TYPE_AUDIO),
+      cancel_(std::move(cancel)),
+      options_(options) {}
+
+bool AVRawFrameReader::prepareReader(const AVTimeRange& range) {
+    input_.trim = range;
+    return prepareReader();
+}
+
+bool AVRawFrameReader::prepareReader() {
+    frames_.clear();
+    errorCode_ = 0;
+    statistics_ = {};
+    const bool atBeginning = !demuxer_ && seekTarget() == 0;  // as every file that was just opened
+    eof_ = !openDemuxerIfNeed() || (!atBeginning && demuxer_->seekToUs(seekTarget()) < 0);
+    if (decoder_) decoder_->flush();
+    if (filter_) filter_->flush();
+    prepareAdditonal();
+    return !eof_;
+}
+
+int64_t AVRawFrameReader::seekTarget() const {
+    const int64_t start = input_.trim.getStartUs();
+    if (!isAudio_) return start;
+    // Where a jump is a guess, only reading from the beginning tells the right time.
+    return mediaInfo_SeekIsValid(input_.info) ? std::max<int64_t>(start - kWarmUp, 0) : 0;
+}
+
+bool AVRawFrameReader::openDemuxerIfNeed() {
+    if (demuxer_) return true;
+    const auto demuxer = AVDemuxer::createDemuxer(input_.path);
+    if (!demuxer || demuxer->prepare(isAudio_ ? kDemuxAudio : kDemuxVideo) < 0 ||
+        !demuxer->hasStream(isAudio_))
+        return false;
+    demuxer->getAVStreamParameters(streamParams_, isAudio_);
+    demuxer_ = demuxer;
+    return true;
+}
+
+bool AVRawFrameReader::openDecoderIfNeed() {
+    if (decoder_) return true;
+    if (!isAudio_ && options_.useHwDecoder &&
+        openDecoder(std::make_unique<VTBDecoder>(options_.hwDecoderFlag)))
+        return true;
+    return openDecoder(std::make_unique<FFmpegAVStreamDecoder>());
+}
+
+bool AVRawFrameReader::openDecoder(std::unique_ptr<AVStreamDecoder> decoder) {
+    if (!decoder->open(streamParams_)) return false;
+    decoder_ = std::move(decoder);
+    return true;
+}
+
+bool AVRawFrameReader::read(std::shared_ptr<AVFrame>& out, bool collectStats) {
+    out.reset();
+    while (frames_.empty()) {
+        if (eof_ || errorCode_ != 0) return errorCode_ == 0;
+        if (onDecoderCallerExit()) {
+            errorHappen(AVERROR_EXIT);
+        } else if (!readPacket(collectStats)) {
+            eof_ = true;
+            drain();
+        }
+    }
+    out = std::move(frames_.front());
+    frames_.pop_front();
+    return true;
+}
+
+// False at the end of the range.
+bool AVRawFrameReader::readPacket(bool collectStats) {
+    if (!demuxer_->read(packet_.get(), isAudio_)) return false;
+    if (collectStats) collect(*packet_);
+    const int64_t time = avpacket_get_min_ts(packet_.get());
+    const bool inside = time < input_.trim.getEndUs();
+    const bool early = isAudio_ && time < input_.trim.getStartUs() - kWarmUp;
+    if (inside && !early) {
+        const int status = openDecoderIfNeed() ? decoder_->decodePushRecv(packet_.get(), this)
+                                               : AVERROR_DECODER_NOT_FOUND;
+        if (isError(status)) errorHappen(status);
+    }
+    av_packet_unref(packet_.get());
+    return inside;
+}
+
+void AVRawFrameReader::collect(const AVPacket& packet) {
+    statistics_.bits += int64_t{packet.size} * 8;
+    statistics_.packetCount++;
+    statistics_.minPts = std::min(statistics_.minPts, packet.pts);
+    statistics_.maxPts = std::max(statistics_.maxPts, packet.pts);
+}
+
+void AVRawFrameReader::drain() {
+    const int status = decoder_ ? decoder_->decodeEOF(this) : 0;
+    if (isError(status)) errorHappen(status);
+    if (filter_) filter_->filterEOF(this);
+}
+
+void AVRawFrameReader::onDecodedDataRecvCB(AVFrame* frame) {
+    if (!input_.trim.isInRange(frame->pts)) {
+        av_log(nullptr, AV_LOG_INFO, "AVRawFrameReader discard frame %f\n",
+               double(frame->pts) / 1e6);
+        return;
+    }
+    if (options_.rebaseTimestamps) {
+        const int64_t start = input_.trim.getStartUs();
+        moveBack(frame->pts, start);
+        moveBack(frame->pkt_dts, start);
+    }
+    if (!options_.useFilter) return queue(frame);
+    if (!filter_) filter_ = makeFilter(frame);
+    const int status = filter_->filterPushRecv(frame, this);
+    if (isError(status)) errorHappen(status);
+}
+
+void AVRawFrameReader::queue(const AVFrame* frame) {
+    std::shared_ptr<AVFrame> kept = newAVFrame();
+    if (const int status = av_frame_ref(kept.get(), frame); status < 0)
+        errorHappen(status);
+    else
+        frames_.push_back(std::move(kept));
+}
+
+std::shared_ptr<AVStreamFilter> AVRawFrameReader::makeFilter(const AVFrame* frame) const {
+    if (!isAudio_) return createVideoFilter(getVideoFilterDesc(frame));
+    const AVSampleAttributes decoded(AVSampleFormat(frame->format), frame->sample_rate,
+                                     frame->channels);
+    return std::make_shared<AudioFFmpegStreamFilter>(decoded, wantedFormat_);
+}
+
+std::string AVRawFrameReader::getVideoFilterDesc(const AVFrame* frame) const {
+    std::string filters = "null";
+    const auto add = [&filters](const std::string& filter) {
+        if (filter != "null") appendFilterString(filters, ",", filter);
+    };
+    const AVRational rate = wantedFormat_.frameRate;
+    if (options_.convertFps && rate.num > 0 && rate.den > 0)
+        add(getFFmpegImageFpsDesc(frame, std::min(rate.num / rate.den, kHighestFps)));
+    if (frame->format == AV_PIX_FMT_VIDEOTOOLBOX) return filters;
+
+    const int width = wantedFormat_.width < 1 ? frame->width : wantedFormat_.width;
+    const int height = wantedFormat_.height < 1 ? frame->height : wantedFormat_.height;
+    if (int64_t{width} * height < int64_t{frame->width} * frame->height)
+        add(getFFmpegImageScaleDesc(frame, width, height));
+    if (options_.applyRotation)
+        add(getFFmpegImageRotateDesc(frame, VideoOrientation(input_.info.rotation)));
+    const int format = wantedFormat_.format;
+    if (format >= 0 && !(isPlain420(format) && isPlain420(frame->format)))
+        add(getFFmpegImageFormatDesc(frame, AVPixelFormat(format)));
+    return filters;
+}
+
+bool AVRawFrameReader::findKeyFrameTimes(const AVTimeRange& range, std::vector<int64_t>& out) {
+    out.clear();
+    return openDemuxerIfNeed() && demuxer_->findKeyFrameTimes(range, out);
+}
+
+bool AVRawFrameReader::getRawStreamParameters(AVStreamParameters& out) {
+    if (!openDemuxerIfNeed()) return false;
+    out = streamParams_;
+    return true;
+}
+
+}  // namespace duzevuzuve

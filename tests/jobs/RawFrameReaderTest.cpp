@@ -1,0 +1,115 @@
+#include "kestrom/jobs/AVRawFrameReader.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "kestrom/jobs/VideoHandlerCommon.h"
+#include "tests/support/Fixtures.h"
+#include "tests/support/NumberedVideo.h"
+#include "tests/support/TemporaryFile.h"
+
+using namespace duzevuzuve;
+
+namespace {
+
+const AVSampleAttributes kPictures(AV_PIX_FMT_NONE, 0, 0, {0, 1});
+
+JobInput part(const std::string& name, int64_t start, int64_t end) {
+    JobInput input(fixture(name));
+    input.trim.setRange(start, end);
+    return input;
+}
+
+std::vector<std::shared_ptr<AVFrame>> readAll(AVRawFrameReader& reader) {
+    std::vector<std::shared_ptr<AVFrame>> frames;
+    std::shared_ptr<AVFrame> frame;
+    while (reader.read(frame, true) && frame) frames.push_back(frame);
+    return frames;
+}
+
+}  // namespace
+
+TEST(RawFrameReader, CutsToTheFrame) {
+    AVRawFrameReader reader(part("bars.mp4", 5'000'000, 7'000'000), kPictures, {},
+                            {.rebaseTimestamps = true});
+    ASSERT_TRUE(reader.prepareReader());
+    const auto frames = readAll(reader);
+    ASSERT_EQ(frames.size(), 50U);
+    for (int i = 0; i < 50; ++i) {
+        EXPECT_EQ(numbered_video::readNumber(*frames[i]), 125 + i);
+        EXPECT_EQ(frames[i]->pts, i * 40000);
+    }
+    EXPECT_GT(reader.statistics().packetCount, 50);
+    EXPECT_LE(reader.statistics().minPts, 5'000'000);
+
+    ASSERT_TRUE(reader.prepareReader({30'000'000, INT64_MAX}));  // behind the end
+    std::shared_ptr<AVFrame> frame;
+    EXPECT_TRUE(reader.read(frame));
+    EXPECT_FALSE(frame);
+}
+
+TEST(RawFrameReader, ConvertsSoundAndPictures) {
+    AVRawFrameReader sound(part("bars.mp4", 0, 2'000'000), {AV_SAMPLE_FMT_S16, 22050, 1}, {},
+                           {.useFilter = true});
+    ASSERT_TRUE(sound.prepareReader());
+    int samples = 0;
+    for (const auto& frame : readAll(sound)) {
+        EXPECT_EQ(frame->format, AV_SAMPLE_FMT_S16);
+        samples += frame->nb_samples;
+    }
+    EXPECT_NEAR(samples, 44100, 1024);
+
+    JobInput turned = part("rotated.mp4", 0, INT64_MAX);
+    turned.checkInput();
+    AVRawFrameReader small(turned, {AV_PIX_FMT_GRAY8, 160, 120, {10, 1}}, {},
+                           {.convertFps = true, .applyRotation = true, .useFilter = true});
+    ASSERT_TRUE(small.prepareReader());
+    const auto frames = readAll(small);
+    EXPECT_NEAR(int(frames.size()), 21, 1);
+    EXPECT_EQ(frames.at(0)->width, 120);
+    EXPECT_EQ(frames.at(0)->height, 160);
+    EXPECT_EQ(frames.at(0)->format, AV_PIX_FMT_GRAY8);
+}
+
+TEST(RawFrameReader, TellsAnErrorFromTheEnd) {
+    std::shared_ptr<AVFrame> frame;
+    bool cancelled = false;
+    AVRawFrameReader reader(part("bars.mp4", 0, INT64_MAX), kPictures,
+                            [&cancelled] { return cancelled; }, {});
+    ASSERT_TRUE(reader.prepareReader());
+    EXPECT_TRUE(reader.read(frame) && frame);
+    cancelled = true;
+    while (reader.read(frame)) ASSERT_TRUE(frame);
+    EXPECT_EQ(reader.errorCode(), AVERROR_EXIT);
+
+    AVRawFrameReader missing(JobInput("missing.mp4"), kPictures, {}, {});
+    EXPECT_FALSE(missing.prepareReader());
+
+    const std::string damaged = temporaryFile("damaged.mp4");
+    std::filesystem::copy(fixture("bars.mp4"), damaged);
+    std::fstream file(damaged, std::ios::in | std::ios::out | std::ios::binary);
+    file.seekp(std::streamoff(std::filesystem::file_size(damaged) / 2));
+    file << std::string(20000, '\xff');
+    file.close();
+    AVRawFrameReader broken(JobInput(damaged), kPictures, {}, {});
+    ASSERT_TRUE(broken.prepareReader());
+    while (broken.read(frame)) ASSERT_TRUE(frame);
+    EXPECT_LT(broken.errorCode(), 0);
+}
+
+TEST(VideoHandler, ChoosesWhatAJobCanBear) {
+    struct Handler : VideoHandlerCommon {
+        using VideoHandlerCommon::VideoHandlerCommon;
+        std::vector<int> choose(int width, int height, float fps) {
+            input_.info.width = width, input_.info.height = height, input_.info.frameRate = fps;
+            getReaderFormat();
+            return {outWidth_, outHeight_, outFps_};
+        }
+    } handler{JobInput()};
+    using Choice = std::vector<int>;
+    EXPECT_EQ(handler.choose(640, 350, 24), Choice({640, 350, 30}));
+    EXPECT_EQ(handler.choose(3840, 2160, 59.94F), Choice({1920, 1080, 59}));
+    EXPECT_EQ(handler.choose(1080, 1920, 120), Choice({1080, 1920, 60}));
+}
