@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+
+#include "kestrom/jobs/JobReporter.h"
+
+namespace duzevuzuve {
+
+// Tells a job's owner how far it has come, but not more often than anybody wants to know.
+class ProcessReportContext {
+public:
+    ProcessReportContext(JobReporter& reporter, int64_t totalUs)
+        : reporter_(reporter), total_(totalUs) {}
+
+    void report(int64_t positionUs);
+
+private:
+    JobReporter& reporter_;
+    const int64_t total_;
+    int64_t lastPosition_ = 0;
+    int64_t lastTime_ = 0;  // us, of the monotonic clock
+};
+
+}  // namespace duzevuzuve

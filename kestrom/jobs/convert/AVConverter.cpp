@@ -1,0 +1,88 @@
+#include "kestrom/jobs/convert/AVConverter.h"
+
+#include "kestrom/core/FFmpegUtils.h"
+
+namespace duzevuzuve {
+
+AVConverter::AVConverter(const JobInput& input, const AVSampleAttributes& format,
+                         std::function<bool()> cancel, const AVReadingOptions& options)
+    : cancel_(cancel), reader_(input, format, std::move(cancel), options) {}
+
+bool AVConverter::prepareConvert() {
+    if (!reader_.prepareReader()) return false;
+    inputEnded_ = false;
+    encoder_.reset();
+    packets_.clear();
+    lastPts_ = INT64_MIN;
+    return true;
+}
+
+bool AVConverter::readPkt(AVPacket* packet, bool& got) {
+    av_packet_unref(packet);
+    got = false;
+    while (packets_.empty() && !inputEnded_)
+        if (!encodeFrame()) return false;
+    got = packets_.read(packet);
+    return true;
+}
+
+bool AVConverter::encodeFrame() {
+    std::shared_ptr<AVFrame> frame;
+    if (!reader_.read(frame)) return false;
+    int status = 0;
+    if (frame) {
+        keepTimesRising(frame.get());
+        if (!encoder_) encoder_ = openEncoder(frame.get());
+        if (!encoder_) return false;
+        status = encoder_->encodePushRecv(frame.get(), this);
+    } else {
+        inputEnded_ = true;
+        if (encoder_) status = encoder_->encodeEOF(this);
+    }
+    return status >= 0 || status == AVERROR_EOF || status == AVERROR(EAGAIN);
+}
+
+void AVConverter::keepTimesRising(AVFrame* frame) {
+    if (frame->pts <= lastPts_) {
+        av_log(nullptr, AV_LOG_WARNING, "pts error, pts = %f, last pts = %f\n",
+               double(frame->pts) / 1e6, double(lastPts_) / 1e6);
+        frame->pts = lastPts_ + 1000;
+    }
+    lastPts_ = frame->pts;
+}
+
+std::shared_ptr<DemuxerConverter> DemuxerConverter::create(const JobInput& input, bool audio) {
+    auto demuxer = AVDemuxer::createDemuxer(input.path);
+    const int64_t start = input.trim.getStartUs();
+    if (!demuxer || demuxer->prepare(audio ? kDemuxAudio : kDemuxVideo) < 0 ||
+        !demuxer->hasStream(audio) || (start > 0 && demuxer->seekToUs(start) < 0))
+        return nullptr;
+    return std::shared_ptr<DemuxerConverter>(
+        new DemuxerConverter(std::move(demuxer), input, audio));
+}
+
+DemuxerConverter::DemuxerConverter(std::shared_ptr<AVDemuxer> demuxer, const JobInput& input,
+                                   bool audio)
+    : demuxer_(std::move(demuxer)),
+      audio_(audio),
+      trim_(input.trim),
+      bsf_(audio && mediaInfo_IsRawADTSAAC(input.info) ? "aac_adtstoasc" : "") {}
+
+bool DemuxerConverter::readPkt(AVPacket* packet, bool& got) {
+    do {
+        av_packet_unref(packet);
+        got = demuxer_->read(packet, audio_);
+        // A seek may land before the range; only pictures are needed from there.
+    } while (got && audio_ && packet->pts + packet->duration <= trim_.getStartUs());
+    if (got && avpacket_get_min_ts(packet) >= trim_.getEndUs()) {
+        av_packet_unref(packet);
+        got = false;
+    }
+    return true;
+}
+
+ConvertedStream DemuxerConverter::getStreamInfo() const {
+    return {demuxer_->getAVStreamParameters(audio_), bsf_};
+}
+
+}  // namespace duzevuzuve

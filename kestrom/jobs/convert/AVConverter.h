@@ -1,0 +1,79 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "kestrom/core/AVDataQueue.h"
+#include "kestrom/jobs/AVRawFrameReader.h"
+#include "kestrom/media/encode/AVStreamEncoder.h"
+
+namespace duzevuzuve {
+
+// A stream for the muxer, and the bitstream filter that its packets need there.
+struct ConvertedStream {
+    AVStreamParameters parameters;
+    std::string bsf;
+};
+
+// Gives the packets of one stream of one input, timed as in the input.
+class PacketConverter {
+public:
+    virtual ~PacketConverter() = default;
+
+    // False is an error or a cancel; true without `got` is the end.
+    virtual bool readPkt(AVPacket* packet, bool& got) = 0;
+    // Known once the first packet was read.
+    virtual ConvertedStream getStreamInfo() const = 0;
+};
+
+// Encodes the stream anew. A kind of stream opens its encoder for the first frame.
+class AVConverter : public PacketConverter, private AVEncodedDataReceiver {
+public:
+    // Opens the input. Then, and again after each further call, reading begins with the trim range.
+    bool prepareConvert();
+
+    bool readPkt(AVPacket* packet, bool& got) override;
+    ConvertedStream getStreamInfo() const override { return {encoder_->getStreamParameters(), {}}; }
+
+protected:
+    AVConverter(const JobInput& input, const AVSampleAttributes& format,
+                std::function<bool()> cancel, const AVReadingOptions& options);
+
+    virtual std::unique_ptr<AVStreamEncoder> openEncoder(const AVFrame* frame) = 0;
+
+private:
+    bool encodeFrame();
+    void keepTimesRising(AVFrame* frame);
+
+    void onEncodedDataRecvCB(AVPacket* packet) override { packets_.push(packet); }
+    bool onEncoderCallerExit() override { return cancel_ && cancel_(); }
+
+    const std::function<bool()> cancel_;
+    AVRawFrameReader reader_;
+    std::unique_ptr<AVStreamEncoder> encoder_;
+    bool inputEnded_ = false;
+    AVDataQueue<AVPacket> packets_;
+    int64_t lastPts_ = INT64_MIN;
+};
+
+// Copies the stream as it is.
+class DemuxerConverter : public PacketConverter {
+public:
+    // Null when the input can't be read or has no such stream.
+    static std::shared_ptr<DemuxerConverter> create(const JobInput& input, bool audio);
+
+    bool readPkt(AVPacket* packet, bool& got) override;
+    ConvertedStream getStreamInfo() const override;
+
+private:
+    DemuxerConverter(std::shared_ptr<AVDemuxer> demuxer, const JobInput& input, bool audio);
+
+    const std::shared_ptr<AVDemuxer> demuxer_;
+    const bool audio_;
+    const AVTimeRange trim_;
+    const std::string bsf_;
+};
+
+}  // namespace duzevuzuve

@@ -1,0 +1,77 @@
+#include "kestrom/jobs/convert/AVConverterWriter.h"
+
+#include <algorithm>
+
+#include "kestrom/core/FFmpegUtils.h"
+
+namespace duzevuzuve {
+
+void AVConverterWriter::threadLoopInternal() {
+    reporter_.restart();
+    if (writeFile() && !isQuit() && finishFile()) reporter_.complete();
+    muxer_.reset();
+    output_.reset();
+}
+
+bool AVConverterWriter::begin(const JobDesc& desc, const std::string& muxerName, int64_t totalUs) {
+    std::vector<std::string> inputs;
+    for (const JobInput& input : desc.inputs) inputs.push_back(input.path);
+    output_ = std::make_unique<JobOutput>();
+    if (const std::string error = output_->open(desc.outFile, inputs); !error.empty())
+        return fail("open muxer failed: " + error);
+    muxer_ = std::make_unique<AVStreamMuxer>(output_->partPath(), muxerName);
+    videoStream_ = audioStream_ = -1;
+    progress_.emplace(reporter_, totalUs);
+    return true;
+}
+
+bool AVConverterWriter::append(AVConverterContext* video, AVConverterContext* audio,
+                               bool endWithSound) {
+    while (!isQuit()) {
+        for (AVConverterContext* each : {video, audio})
+            if (each && !each->readPacket() && each->failed())
+                return fail("an input can't be read or encoded to its end");
+        const AVPacket* picture = video ? video->packet() : nullptr;
+        const AVPacket* sound = audio ? audio->packet() : nullptr;
+        if (!muxer_->prepared() && !startMuxer(video, audio)) return false;
+        if (endWithSound ? !sound : !picture && !sound) return true;
+
+        const bool soundFirst = sound && (!picture || sound->pts < picture->pts);
+        if (!(soundFirst ? write(*audio, audioStream_) : write(*video, videoStream_))) return false;
+        progress_->report(
+            std::max(video ? video->endPosition() : 0, audio ? audio->endPosition() : 0));
+    }
+    return false;
+}
+
+bool AVConverterWriter::startMuxer(const AVConverterContext* video,
+                                   const AVConverterContext* audio) {
+    std::vector<AVStreamParameters> streams;
+    std::vector<std::string> bsfs;
+    const auto add = [&](const AVConverterContext* from) {
+        if (!from || !from->packet()) return -1;
+        const ConvertedStream stream = from->getStreamInfo();
+        streams.push_back(stream.parameters);
+        bsfs.push_back(stream.bsf);
+        return int(streams.size()) - 1;
+    };
+    videoStream_ = add(video);
+    audioStream_ = add(audio);
+    return (!streams.empty() && muxer_->prepare(streams, bsfs) && muxer_->start()) ||
+           fail("open muxer failed");
+}
+
+bool AVConverterWriter::write(AVConverterContext& from, int stream) {
+    const int status = stream < 0 ? 0 : muxer_->write(from.packet(), stream);
+    from.packetWritten();
+    return status >= 0 || fail("the output can't be written: " + avErrorString(status));
+}
+
+bool AVConverterWriter::finishFile() {
+    if (const int status = muxer_->close(); status < 0)
+        return fail("the output can't be written: " + avErrorString(status));
+    const std::string error = output_->finish();
+    return error.empty() || fail(error);
+}
+
+}  // namespace duzevuzuve

@@ -1,0 +1,119 @@
+#include "kestrom/jobs/convert/AVTrimFFmpegRunner.h"
+
+#include <cstdlib>
+
+#include "kestrom/core/PathUtils.h"
+#include "kestrom/core/TimeCost.h"
+#include "kestrom/jobs/convert/EncodeOptions.h"
+
+namespace duzevuzuve {
+
+void AVTrimFFmpegRunner::threadLoopInternal() {
+    const TimeCost cost("AVTrimFFmpegRunner");
+    resetTaskDur();
+    std::vector<JobInput> inputs;
+    int64_t total = 0;
+    for (int i = 0; desc_ && i < int(desc_->inputs.size()); ++i) {
+        const int64_t length = desc_->getInputRange(i).getDuration();
+        if (length > 0) inputs.push_back(desc_->inputs[i]);
+        total += length;
+    }
+    if (inputs.empty()) return void(reporter.fail("NoValidInputs"));
+    const bool done = trimAndJoin(inputs, total);
+    clearFileCache();
+    if (done) reporter.complete();
+}
+
+bool AVTrimFFmpegRunner::trimAndJoin(std::vector<JobInput>& inputs, int64_t total) {
+    addTaskDur(total);
+    if (inputs.size() == 1) return trim(inputs[0], desc_->outFile);
+
+    addTaskDur(total);
+    const std::string suffix = findSuffix(desc_->outFile);
+    std::vector<std::string> pieces;
+    for (JobInput& input : inputs) {
+        pieces.push_back(GenerateFilePath(desc_->tmpDir, "trimAVClip", int(pieces.size()),
+                                          suffix.empty() ? ".mp4" : suffix));
+        addTemporaryFile(pieces.back());
+        if (!trim(input, pieces.back())) return false;
+    }
+    return runCmdTable(makeConcatCmdTable(pieces, desc_->outFile, false, kOrientation0), total);
+}
+
+bool AVTrimFFmpegRunner::trim(JobInput& input, const std::string& target) {
+    const auto table = std::make_shared<CmdTable>();
+    const bool audioOnly = keepAudio_ && !keepVideo_;
+    const std::string error = audioOnly ? makeAudioTrimCmdTable(input, target, *table)
+                                        : makeAVTrimCmdTable(input, target, *table);
+    if (!error.empty()) return reporter.fail(error);
+    return runCmdTable(table, input.getRealEnd() - input.trim.getStartUs());
+}
+
+std::string AVTrimFFmpegRunner::makeAudioTrimCmdTable(JobInput& input, const std::string& target,
+                                                      CmdTable& table) {
+    if (!mediaInfo_AudioValid(input.info)) return "input has no audio stream";
+    const AudioFmtID format = parseAudioFmt(target, false);
+    if (format == kAudioUnsupported) return "output format is not supported";
+    table.addSingleOption("ffmpeg");
+    table.addInputOption(input, true, false);
+    if (needTranscodeAudio(input.info, format))
+        addAudioEncCmdTable(table, &input.info, format, "-af", {}, {});
+    else
+        table.addAudioCopyOption(input.info, format != kAudioAac);
+    table.addSingleOption("-vn");
+    table.addOutFileOption(target);
+    return {};
+}
+
+std::string AVTrimFFmpegRunner::makeAVTrimCmdTable(JobInput& input, const std::string& target,
+                                                   CmdTable& table) {
+    const MediaInfo& info = input.info;
+    const bool audio = mediaInfo_AudioValid(info), video = mediaInfo_VideoValid(info);
+    if (!audio && !video) return "input has no av streams";
+    const VideoFormatID format = parseVideoFmt(target);
+    if (format == kVideoUnsupported) return "output format is not supported";
+    table.addSingleOption("ffmpeg");
+    if (video) table.addSingleOption("-noautorotate");
+    table.addInputOption(input, true, false);
+
+    const AudioFmtID audioFormat = getAudioFormat(format);
+    if (!keepAudio_ || !audio)
+        table.addSingleOption("-an");
+    else if (needTranscodeAudio(info, audioFormat))
+        addAudioEncCmdTable(table, &info, audioFormat, "-af", {}, {});
+    else
+        table.addAudioCopyOption(info);
+    if (keepVideo_ && video)
+        addVideo(table, input, format);
+    else
+        table.addSingleOption("-vn");
+    addOutFormatCmdTable(table, format);
+    table.addOutFileOption(target);
+    return {};
+}
+
+void AVTrimFFmpegRunner::addVideo(CmdTable& table, JobInput& input, VideoFormatID format) {
+    const MediaInfo& info = input.info;
+    const auto differs = [](int wanted, int source) {
+        return wanted > 32 && std::abs(wanted - source) > 16;
+    };
+    const bool otherSize =
+        setting_ && differs(setting_->width, info.width) && differs(setting_->height, info.height);
+    constexpr float kLongestCopiedGop = 1.1F;  // seconds; a copy begins at a key frame
+    const bool coarse = mediaInfo_GopSize(info) > kLongestCopiedGop && input.needTrim();
+    const std::string rotation = getRotationFilter(info, format);
+
+    table.addPairOption("-vsync", "vfr");
+    if (otherSize || coarse || rotation != "null" || needTranscodeVideo(info, format)) {
+        VideoEncSetting setting;
+        setting.rcmode = kRateConstantQuality;
+        setting.crf = 22;
+        addVideoEncCmdTable(table, info, format, setting_ ? *setting_ : setting);
+        if (rotation != "null") table.addPairOption("-vf", rotation);
+    } else {
+        table.addPairOption("-vcodec", "copy");
+        table.addOriention(VideoOrientation(info.rotation));
+    }
+}
+
+}  // namespace duzevuzuve

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "kestrom/jobs/FFmpegCommandLineRunner.h"
+#include "kestrom/jobs/MediaFormats.h"
+
+namespace duzevuzuve {
+
+// Cuts one or several files and joins the pieces. Streams are copied where the output can hold them
+// and the cut allows it.
+class AVTrimFFmpegRunner : public FFmpegCommandLineRunner {
+public:
+    // The setting may be null; its size counts when it differs clearly from the source's.
+    AVTrimFFmpegRunner(std::shared_ptr<EventReporter> reporter, std::shared_ptr<JobDesc> desc,
+                       std::shared_ptr<VideoEncSetting> setting, bool keepAudio, bool keepVideo)
+        : FFmpegCommandLineRunner(std::move(reporter)),
+          desc_(std::move(desc)),
+          setting_(std::move(setting)),
+          keepAudio_(keepAudio),
+          keepVideo_(keepVideo) {}
+    ~AVTrimFFmpegRunner() override { releaseHandleThread(); }
+
+private:
+    void threadLoopInternal() override;
+    bool trimAndJoin(std::vector<JobInput>& inputs, int64_t total);
+    bool trim(JobInput& input, const std::string& target);
+    std::string makeAudioTrimCmdTable(JobInput& input, const std::string& target, CmdTable& table);
+    std::string makeAVTrimCmdTable(JobInput& input, const std::string& target, CmdTable& table);
+    void addVideo(CmdTable& table, JobInput& input, VideoFormatID format);
+
+    const std::shared_ptr<JobDesc> desc_;
+    const std::shared_ptr<VideoEncSetting> setting_;
+    const bool keepAudio_;
+    const bool keepVideo_;
+};
+
+}  // namespace duzevuzuve

@@ -1,0 +1,34 @@
+#include "kestrom/jobs/convert/AudioConverter.h"
+
+#include <algorithm>
+
+#include "kestrom/jobs/EncSettingFromMedia.h"
+#include "kestrom/jobs/convert/AudioConverterEncoder.h"
+
+namespace duzevuzuve {
+
+void checkAudioEncSettingForConverter(AudioEncSetting& setting, JobInput& input,
+                                      AudioFmtID format) {
+    input.checkInput();
+    checkAudioEncSettingFromMediaInfo(setting, input.info, false);
+    setting.samplerate = check_audioconverter_samplerate(nullptr, format, setting.samplerate);
+    setting.channels = check_audioconverter_channel(nullptr, format, setting.channels);
+    if (setting.bitrate <= 0) setting.bitrate = 64000 * std::min(setting.channels, 2);
+}
+
+AudioConverter::AudioConverter(const JobInput& input, AudioFmtID format,
+                               const AudioEncSetting& setting, std::function<bool()> cancel)
+    : AVConverter(input,
+                  {get_audioconverter_samplefmt(format, setting.vbr, setting.bitdepth),
+                   setting.samplerate, setting.channels},
+                  std::move(cancel), {.useFilter = true}),
+      format_(format),
+      setting_(setting) {}
+
+std::unique_ptr<AVStreamEncoder> AudioConverter::openEncoder(const AVFrame*) {
+    auto encoder = std::make_unique<AudioConverterEncoder>(format_);
+    if (!encoder->open(setting_)) return nullptr;
+    return encoder;
+}
+
+}  // namespace duzevuzuve

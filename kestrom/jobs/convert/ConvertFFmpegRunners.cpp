@@ -1,0 +1,166 @@
+#include "kestrom/jobs/convert/ConvertFFmpegRunners.h"
+
+#include <algorithm>
+
+#include "kestrom/core/StringUtils.h"
+#include "kestrom/jobs/EncSettingFromMedia.h"
+#include "kestrom/jobs/convert/EncodeOptions.h"
+#include "kestrom/media/filter/FilterDescriptions.h"
+
+namespace duzevuzuve {
+namespace {
+
+constexpr char kNoFormat[] = "output format is not supported";
+
+double jobSpeed(double speed) {
+    return std::clamp(speed, 0.25, 4.0);
+}
+
+// The program's name and the input. Pictures come as they are stored.
+void begin(CmdTable& table, JobInput& input) {
+    table.addSingleOption("ffmpeg");
+    if (mediaInfo_VideoValid(input.info)) table.addSingleOption("-noautorotate");
+    table.addInputOption(input, true, false);
+}
+
+void addAudio(CmdTable& table, const MediaInfo& source, AudioFmtID format, AudioEncSetting setting,
+              const std::string& filters = {}) {
+    checkAudioEncSettingFromMediaInfo(setting, source, false);
+    addAudioEncCmdTable(table, &source, format, "-af", filters, setting);
+}
+
+// The encoder's options, and the filters that end with turning the picture.
+void addVideo(CmdTable& table, const MediaInfo& source, VideoFormatID format,
+              const VideoEncSetting& setting, std::string filters = {}) {
+    addVideoEncCmdTable(table, source, format, setting);
+    if (const std::string rotation = getRotationFilter(source, format); rotation != "null")
+        appendFilterString(filters, ",", rotation);
+    if (!filters.empty()) table.addPairOption("-vf", filters);
+}
+
+std::string tsToMp4(JobDesc& desc, CmdTable& table) {
+    JobInput& input = desc.inputs[0];
+    const bool audio = mediaInfo_AudioValid(input.info), video = mediaInfo_VideoValid(input.info);
+    if (!audio && !video) return "input has no av streams";
+    table.addSingleOption("ffmpeg");
+    table.addInputOption(input, true, false);
+    if (audio) table.addAudioCopyOption(input.info);
+    if (video) table.addPairOption("-vcodec", "copy");
+    table.addOutFileOption(desc.outFile);
+    return {};
+}
+
+std::string convertAudio(const AudioCvtDesc& desc, JobInput& input, AudioFmtID format,
+                         const std::string& filters, CmdTable& table) {
+    if (!mediaInfo_AudioValid(input.info)) return "input has no audio stream";
+    if (format == kAudioUnsupported) return kNoFormat;
+    begin(table, input);
+    addAudio(table, input.info, format, desc.asetting, filters);
+    table.addSingleOption("-vn");
+    table.addOutFileOption(desc.outFile);
+    return {};
+}
+
+std::string compress(CompressDesc& desc, CmdTable& table) {
+    JobInput& input = desc.inputs[0];
+    if (!mediaInfo_VideoValid(input.info)) return "input has no video stream";
+    const VideoFormatID format = parseVideoFmt(desc.outFile);
+    if (format == kVideoUnsupported) return kNoFormat;
+    begin(table, input);
+    table.addPairOption("-vsync", "vfr");
+    if (mediaInfo_AudioValid(input.info))
+        addAudio(table, input.info, getAudioFormat(format), desc.asetting);
+    else
+        table.addSingleOption("-an");
+    addVideo(table, input.info, format, desc.vsetting);
+    table.addOutFileOption(desc.outFile);
+    return {};
+}
+
+std::string changeSpeed(MultiSpeedDesc& desc, CmdTable& table) {
+    JobInput& input = desc.inputs[0];
+    if (!mediaInfo_AudioValid(input.info) || !mediaInfo_VideoValid(input.info))
+        return "input has no av stream";
+    const VideoFormatID format = parseVideoFmt(desc.outFile);
+    if (format == kVideoUnsupported) return kNoFormat;
+    const double speed = jobSpeed(desc.speed);
+    VoiceChangerParameter voice;
+    voice.setSpeed(speed);
+    begin(table, input);
+    addAudio(table, input.info, getAudioFormat(format), desc.asetting,
+             voice.getFFmpegVoiceFilterString(input.info.sampleRate));
+    addVideo(table, input.info, format, desc.vsetting,
+             vformat2string("setpts=%.5f*PTS", 1 / speed));
+    table.addOutFileOption(desc.outFile);
+    return {};
+}
+
+std::string makeGif(CompressDesc& desc, CmdTable& table) {
+    JobInput& input = desc.inputs[0];
+    if (!mediaInfo_VideoValid(input.info)) return "input has no video stream";
+    VideoEncSetting setting = desc.vsetting;
+    checkVideoEncSizeFPSFromMediaInfo(setting, input.info, 8);
+    const auto orientation = VideoOrientation(input.info.rotation);
+    if (isQuarterTurned(orientation)) std::swap(setting.width, setting.height);
+    begin(table, input);
+    table.addPairOption("-vf", getFFmpegImageFpsDesc(nullptr, setting.framerate) + "," +
+                                   getFFmpegImageRotateDesc(nullptr, orientation));
+    table.addVideoFormatOption(setting.width, setting.height, setting.framerate, AV_PIX_FMT_NONE);
+    table.addPairOption("-f", "gif");
+    table.addSingleOption("-an");
+    table.addOutFileOption(desc.outFile);
+    return {};
+}
+
+}  // namespace
+
+TsToMp4FFmpegRunner::TsToMp4FFmpegRunner(std::shared_ptr<EventReporter> reporter,
+                                         std::shared_ptr<JobDesc> desc)
+    : OneInputFFmpegRunner(std::move(reporter), std::move(desc), tsToMp4) {}
+
+AudioConvertFFmpegRunner::AudioConvertFFmpegRunner(std::shared_ptr<EventReporter> reporter,
+                                                   std::shared_ptr<AudioCvtDesc> desc)
+    : OneInputFFmpegRunner(
+          std::move(reporter), desc, [audio = desc.get()](JobDesc& job, CmdTable& table) {
+              const AudioFmtID format = parseAudioFmt(job.outFile, audio->asetting.amrwb);
+              return convertAudio(*audio, job.inputs[0], format, {}, table);
+          }) {}
+
+AVCompressFFmpegRunner::AVCompressFFmpegRunner(std::shared_ptr<EventReporter> reporter,
+                                               std::shared_ptr<CompressDesc> desc)
+    : OneInputFFmpegRunner(
+          std::move(reporter), desc,
+          [film = desc.get()](JobDesc&, CmdTable& table) { return compress(*film, table); }) {}
+
+AVMultiSpeedFFmpegRunner::AVMultiSpeedFFmpegRunner(std::shared_ptr<EventReporter> reporter,
+                                                   std::shared_ptr<MultiSpeedDesc> desc)
+    : OneInputFFmpegRunner(
+          std::move(reporter), desc,
+          [film = desc.get()](JobDesc&, CmdTable& table) { return changeSpeed(*film, table); },
+          desc ? jobSpeed(desc->speed) : 1) {}
+
+VoiceChangerParameter ToneCvtDesc::getVoiceChangerParameter() const {
+    return mode == 1 ? VoiceChangerParameter(jobSpeed(speed), 1, 1)
+                     : VoiceChangerParameter(pitch, tempo, rate);
+}
+
+AudioToneConvertFFmpegRunner::AudioToneConvertFFmpegRunner(std::shared_ptr<EventReporter> reporter,
+                                                           std::shared_ptr<ToneCvtDesc> desc)
+    : OneInputFFmpegRunner(
+          std::move(reporter), desc,
+          [tone = desc.get()](JobDesc& job, CmdTable& table) {
+              JobInput& input = job.inputs[0];
+              const std::string voice = tone->getVoiceChangerParameter().getFFmpegVoiceFilterString(
+                  input.info.sampleRate);
+              return convertAudio(*tone, input, parseAudioFmt(job.outFile, false), voice, table);
+          },
+          desc ? desc->getVoiceChangerParameter().tempo() * desc->getVoiceChangerParameter().rate()
+               : 1) {}
+
+GifGenerateFFmpegRunner::GifGenerateFFmpegRunner(std::shared_ptr<EventReporter> reporter,
+                                                 std::shared_ptr<CompressDesc> desc)
+    : OneInputFFmpegRunner(
+          std::move(reporter), desc,
+          [film = desc.get()](JobDesc&, CmdTable& table) { return makeGif(*film, table); }) {}
+
+}  // namespace duzevuzuve

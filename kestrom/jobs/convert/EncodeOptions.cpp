@@ -1,0 +1,72 @@
+#include "kestrom/jobs/convert/EncodeOptions.h"
+
+#include "kestrom/core/StringUtils.h"
+#include "kestrom/jobs/EncSettingFromMedia.h"
+#include "kestrom/media/filter/FilterDescriptions.h"
+
+namespace duzevuzuve {
+namespace {
+
+// Empty where the output's name is enough for the tool.
+std::string commandLineEncoder(AudioFmtID format, const AudioEncSetting& setting) {
+    const bool deep = setting.bitdepth == 24 || setting.bitdepth == 32;
+    switch (format) {
+        case kAudioFlac:
+        case kAudioAmrNb:
+        case kAudio3gp:
+            return {};
+        case kAudioWav:
+        case kAudioAiff:
+            if (!deep) return {};
+            [[fallthrough]];
+        default:
+            return get_audioconverter_codec_name(format, setting.vbr, setting.bitdepth);
+    }
+}
+
+}  // namespace
+
+void addAudioEncCmdTable(CmdTable& table, const MediaInfo* source, AudioFmtID format,
+                         const std::string& filterOption, std::string filters,
+                         const AudioEncSetting& setting) {
+    if (format == kAudioFlac) appendFilterString(filters, ",", "aformat=s16");
+    if (!filters.empty()) table.addPairOption(filterOption, filters);
+    if (const std::string encoder = commandLineEncoder(format, setting); !encoder.empty())
+        table.addPairOption("-acodec", encoder);
+    const int rate = check_audioconverter_samplerate(source, format, setting.samplerate);
+    const int channels = check_audioconverter_channel(source, format, setting.channels);
+    table.addAudioFormatOption(rate, channels);
+
+    const AudioQuality quality =
+        get_audioconverter_bitrate(format, setting.vbr, int(setting.bitrate), rate, channels);
+    if (quality.useQuality) {
+        const bool ownScale = format == kAudioMp3 || format == kAudioOgg;
+        table.addPairOption(ownScale ? "-q:a" : "-vbr", std::to_string(quality.quality));
+    } else if (format == kAudioOpus) {
+        table.addPairOption("-vbr", setting.vbr ? "on" : "off");
+    }
+    table.addCodecBitrateOption(quality.bitRate, true);
+}
+
+std::string getRotationFilter(const MediaInfo& source, VideoFormatID format) {
+    return getFFmpegImageRotateDesc(
+        nullptr, carriesRotation(format) ? kOrientation0 : VideoOrientation(source.rotation));
+}
+
+void addVideoEncCmdTable(CmdTable& table, const MediaInfo& source, VideoFormatID format,
+                         VideoEncSetting setting) {
+    const auto orientation = VideoOrientation(source.rotation);
+    fitVideoEncSetting(setting, source, format);
+    checkVideoCodecName(setting, format, source);
+    if (!carriesRotation(format) && isQuarterTurned(orientation))
+        std::swap(setting.width, setting.height);
+    table.addVideoEncParaOption(setting);
+    if (carriesRotation(format)) table.addOriention(orientation);
+}
+
+void addOutFormatCmdTable(CmdTable& table, VideoFormatID format) {
+    if (const std::string name = getCommandLineFormat(format); !name.empty())
+        table.addPairOption("-f", name);
+}
+
+}  // namespace duzevuzuve

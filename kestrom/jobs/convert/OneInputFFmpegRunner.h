@@ -1,0 +1,36 @@
+#pragma once
+
+#include <functional>
+
+#include "kestrom/jobs/FFmpegCommandLineRunner.h"
+
+namespace duzevuzuve {
+
+// Converts one file with one command line. The kinds of conversion (ConvertFFmpegRunners.h) differ
+// in that line only.
+class OneInputFFmpegRunner : public FFmpegCommandLineRunner {
+public:
+    ~OneInputFFmpegRunner() override { releaseHandleThread(); }
+
+protected:
+    // Writes the command line for the description, whose input is probed; an empty text, or what
+    // keeps the job from its work.
+    using MakeCmd = std::function<std::string(JobDesc& desc, CmdTable& table)>;
+
+    // The output is as many times shorter than the input as it is faster.
+    OneInputFFmpegRunner(std::shared_ptr<EventReporter> reporter, std::shared_ptr<JobDesc> desc,
+                         MakeCmd makeCmd, double speed = 1)
+        : FFmpegCommandLineRunner(std::move(reporter)),
+          desc_(std::move(desc)),
+          makeCmd_(std::move(makeCmd)),
+          speed_(speed) {}
+
+private:
+    void threadLoopInternal() override;
+
+    const std::shared_ptr<JobDesc> desc_;
+    const MakeCmd makeCmd_;
+    const double speed_;
+};
+
+}  // namespace duzevuzuve

@@ -1,0 +1,116 @@
+#include "kestrom/jobs/convert/VideoRelooper.h"
+
+#include "kestrom/core/TimeCost.h"
+#include "kestrom/jobs/convert/AudioConverter.h"
+#include "kestrom/jobs/convert/VideoConverter.h"
+
+namespace duzevuzuve {
+namespace {
+
+// The packets of one input over and over: each pass begins where the last one ended.
+class LoopedConverter : public PacketConverter {
+public:
+    using Open = std::function<std::shared_ptr<PacketConverter>()>;
+
+    LoopedConverter(Open open, const AVTimeRange& trim, int64_t frameDuration)
+        : open_(std::move(open)), trim_(trim), frameDuration_(frameDuration) {
+        startPass(0);
+    }
+
+    bool readPkt(AVPacket* packet, bool& got) override {
+        if (!pass_->readPacket() && !pass_->failed()) {
+            startPass(pass_->endPosition());
+            pass_->readPacket();
+        }
+        got = pass_->packet() != nullptr;
+        if (!got) return false;  // also when a whole pass gives nothing: it would go on for ever
+        av_packet_move_ref(packet, pass_->packet());
+        pass_->packetWritten();
+        return true;
+    }
+    ConvertedStream getStreamInfo() const override { return pass_->getStreamInfo(); }
+
+private:
+    void startPass(int64_t at) { pass_.emplace(open_(), at, trim_, frameDuration_); }
+
+    const Open open_;
+    const AVTimeRange trim_;
+    const int64_t frameDuration_;
+    std::optional<AVConverterContext> pass_;
+};
+
+}  // namespace
+
+bool VideoRelooper::writeFile() {
+    setThreadPriority(kThreadPriorityMax);
+    const TimeCost cost("VideoRelooper");
+    if (!desc_) return fail("desc is nullptr");
+    JobInput& film = desc_->video;
+    if (!desc_->inputs.empty())
+        av_log(nullptr, AV_LOG_INFO, "VideoRelooper: audio %s\n", desc_->inputs[0].path.c_str());
+    av_log(nullptr, AV_LOG_INFO, "VideoRelooper: video %s\n", film.path.c_str());
+
+    constexpr int64_t kShortest = 10001;
+    const int64_t total = desc_->checkInputs();
+    if (total < kShortest || film.getRealEnd() - film.trim.getStartUs() < kShortest)
+        return fail("video input duration or audio input duration is invalid");
+    if (!mediaInfo_AudioValid(desc_->inputs[0].info) || !mediaInfo_VideoValid(film.info))
+        return fail("audio input has audio stream or video input has video stream");
+    if (!chooseFormats()) return fail("output format is not supported");
+
+    JobDesc files = *desc_;
+    files.inputs.push_back(film);
+    if (!begin(files, get_videoconverter_muxer_name(videoFormat_), total)) return false;
+
+    const int64_t frameDuration = 1000000 / std::max(vsetting_.framerate, 1);
+    const auto looped =
+        std::make_shared<LoopedConverter>([this] { return openVideo(); }, film.trim, frameDuration);
+    AVConverterContext pictures(looped, 0, {0, INT64_MAX}, frameDuration);
+    int64_t offset = 0;
+    for (const JobInput& input : desc_->inputs) {
+        const auto converter = openAudio(input);
+        if (!converter) return false;
+        AVConverterContext sound(converter, offset, input.trim, 0);
+        if (!append(&pictures, &sound, true)) return false;
+        offset = sound.endPosition();
+    }
+    return true;
+}
+
+bool VideoRelooper::chooseFormats() {
+    videoFormat_ = parseVideoFmt(desc_->outFile);
+    if (videoFormat_ != kVideoMov && videoFormat_ != kVideoMp4) return false;
+    audioFormat_ = getAudioFormat(videoFormat_);
+    vsetting_ = {};
+    asetting_ = {};
+    checkVideoEncSettingForConverter(vsetting_, desc_->video, videoFormat_);
+    checkAudioEncSettingForConverter(asetting_, desc_->inputs[0], audioFormat_);
+    return true;
+}
+
+std::shared_ptr<PacketConverter> VideoRelooper::openVideo() {
+    JobInput& film = desc_->video;
+    if (!mediaInfo_NeedTranscodeVideo(film.info) && !film.needTrim())
+        return copyStream(film, false);
+    auto converter = std::make_shared<VideoConverter>(film, videoFormat_, vsetting_, stopQuery());
+    if (converter->prepareConvert()) return converter;
+    fail("failed to prepare video converter");
+    return nullptr;
+}
+
+std::shared_ptr<PacketConverter> VideoRelooper::openAudio(const JobInput& input) {
+    if (!mediaInfo_NeedTranscodeAudio(input.info) && desc_->inputs.size() == 1)
+        return copyStream(input, true);
+    auto converter = std::make_shared<AudioConverter>(input, audioFormat_, asetting_, stopQuery());
+    if (converter->prepareConvert()) return converter;
+    fail("failed to prepare audio converter");
+    return nullptr;
+}
+
+std::shared_ptr<PacketConverter> VideoRelooper::copyStream(const JobInput& input, bool audio) {
+    auto converter = DemuxerConverter::create(input, audio);
+    if (!converter) fail("failed to create demuxer for input file");
+    return converter;
+}
+
+}  // namespace duzevuzuve

@@ -1,0 +1,267 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "kestrom/jobs/convert/AVTrimFFmpegRunner.h"
+#include "kestrom/jobs/convert/AudioConverterWriter.h"
+#include "kestrom/jobs/convert/ConvertFFmpegRunners.h"
+#include "kestrom/jobs/convert/VideoConverterWriter.h"
+#include "kestrom/jobs/convert/VideoRelooper.h"
+#include "tests/support/EventLog.h"
+#include "tests/support/Fixtures.h"
+#include "tests/support/MadeMedia.h"
+#include "tests/support/MediaFile.h"
+#include "tests/support/NumberedVideo.h"
+#include "tests/support/TemporaryFile.h"
+#include "tests/support/Watched.h"
+
+using namespace duzevuzuve;
+namespace fs = std::filesystem;
+
+namespace {
+
+// The job's last word.
+template <class Job, class Desc>
+std::string run(std::shared_ptr<Desc> desc) {
+    const auto events = std::make_shared<EventLog>();
+    Job job(events, desc);
+    job.startThread();
+    job.waitThreadExit();
+    std::vector<std::string> words = events->values("error");
+    for (const std::string& notice : events->values("notify")) words.push_back(notice);
+    EXPECT_EQ(words.size(), 1U);
+    return words.empty() ? "" : words[0];
+}
+
+template <class Desc>
+std::shared_ptr<Desc> describe(const std::vector<std::string>& inputs, const std::string& out) {
+    auto desc = std::make_shared<Desc>();
+    for (const std::string& input : inputs) desc->inputs.emplace_back(input);
+    desc->outFile = out;
+    return desc;
+}
+
+void expectSameFilm(const std::string& in, const std::string& out, double tolerance) {
+    const auto before = watched::pictures(in), after = watched::pictures(out);
+    ASSERT_EQ(after.size(), before.size());
+    for (size_t i = 0; i < after.size(); ++i) {
+        ASSERT_NEAR(double(after[i]->pts - after[0]->pts), double(before[i]->pts - before[0]->pts),
+                    60000)  // a format may count frames, and give each the nearest number
+            << "picture " << i;
+        ASSERT_LT(watched::difference(*before[i], *after[i]), tolerance) << "picture " << i;
+    }
+}
+
+}  // namespace
+
+TEST(Conversion, GivesTheSameSoundInAnyFormat) {
+    const std::string mono = makeMedia("mono.wav", "-f lavfi -i sine=440:r=48000:d=3");
+    const std::string surround =
+        makeMedia("surround.wav", "-f lavfi -i sine=440:d=3 -af 'pan=5.1|c0=c0|c1=c0|c2=c0'");
+    const struct {
+        std::string input;
+        const char* output;
+        const char* codec;
+        int rate, channels;
+        bool vbr;
+    } cases[] = {
+        {mono, "out.mp3", "mp3", 48000, 1, false},
+        {mono, "out.mp3", "mp3", 48000, 1, true},
+        {mono, "out.ogg", "vorbis", 48000, 1, false},
+        {mono, "out.flac", "flac", 48000, 1, false},
+        {mono, "out.amr", "amr_nb", 8000, 1, false},
+        {mono, "out.m4a", "aac", 48000, 1, false},
+        {mono, "out.m4a", "aac", 48000, 1, true},
+        {mono, "out.opus", "opus", 48000, 1, false},
+        {mono, "out.wma", "wmav2", 48000, 1, false},
+        {mono, "out.ac3", "ac3", 48000, 1, false},
+        {mono, "out.aac", "aac", 48000, 1, false},
+        {mono, "out.aiff", "pcm_s16be", 48000, 1, false},
+        {mono, "out.3gp", "amr_nb", 8000, 1, false},
+        {surround, "out.wav", "pcm_s16le", 44100, 6, false},
+        {surround, "out.ac3", "ac3", 44100, 6, false},
+        {surround, "out.mp3", "mp3", 44100, 2, false},
+        {surround, "out.m4a", "aac", 44100, 6, false},
+        {fixture("bframes.mp4"), "out.mp3", "mp3", 44100, 2, false},
+    };
+    for (const auto& each : cases)
+        for (const bool commandLine : {false, true}) {
+            SCOPED_TRACE(each.input + (commandLine ? " by command line to " : " to ") +
+                         each.output);
+            const std::string out = temporaryFile(each.output);
+            fs::remove(out);
+            const auto desc = describe<AudioCvtDesc>({each.input}, out);
+            desc->asetting.vbr = each.vbr;
+            desc->asetting.samplerate = each.rate;
+            desc->asetting.channels = each.channels;
+            ASSERT_EQ(
+                commandLine ? run<AudioConvertFFmpegRunner>(desc) : run<AudioConverterWriter>(desc),
+                "complete");
+            const MediaFile file(out);
+            const AVStream* stream = file.stream(AVMEDIA_TYPE_AUDIO);
+            ASSERT_TRUE(stream);
+            EXPECT_STREQ(avcodec_get_name(stream->codecpar->codec_id), each.codec);
+            EXPECT_EQ(stream->codecpar->sample_rate, each.rate);
+            EXPECT_EQ(stream->codecpar->channels, each.channels);
+            const auto before = watched::sound(each.input), after = watched::sound(out);
+            EXPECT_NEAR(double(after.size()), double(before.size()), 5000);
+            if (each.input == surround && each.channels == 2) continue;  // mixed by other weights
+            for (const double second : {0.2, 1.5, 2.7})
+                EXPECT_NEAR(watched::tone(after, second, 440), watched::tone(before, second, 440),
+                            each.rate == 8000 ? 0.07 : 0.015);  // a telephone's sound
+        }
+}
+
+TEST(Conversion, GivesTheSamePicturesInAnyFormat) {
+    const std::string uneven =
+        makeMedia("uneven.mp4", "-i " + fixture("bars.mp4") +
+                                    " -t 3 -vf \"select=mod(n\\\\,3)\" -vsync vfr -c:a copy");
+    const std::string brief = makeMedia("brief.mp4", "-i " + fixture("upright.mp4") + " -t 0.3");
+    const struct {
+        std::string input;
+        const char* output;
+        const char* codec;
+    } cases[] = {
+        {fixture("rotated.mp4"), "out.avi", "mpeg4"},
+        {fixture("rotated.mp4"), "out.mp4", "h264"},
+        {fixture("rotated.mp4"), "out.mkv", "h264"},
+        {fixture("bframes.mov"), "out.mov", "h264"},
+        {fixture("open_gop_hevc.mp4"), "out.mp4", "h264"},
+        {brief, "out.webm", "vp8"},
+        {fixture("upright.mp4"), "out.wmv", "wmv2"},
+        {fixture("upright.mp4"), "out.asf", "msmpeg4v3"},
+        {fixture("upright.mp4"), "out.flv", "h264"},
+        {fixture("upright.mp4"), "out.mpg", "mpeg2video"},
+        {uneven, "out.mp4", "h264"},
+    };
+    for (const auto& each : cases)
+        for (const bool commandLine : {false, true}) {
+            SCOPED_TRACE(each.input + (commandLine ? " by command line to " : " to ") +
+                         each.output);
+            const std::string out = temporaryFile(each.output);
+            fs::remove(out);
+            const auto desc = describe<CompressDesc>({each.input}, out);
+            desc->vsetting.codecname = "libx264";
+            ASSERT_EQ(
+                commandLine ? run<AVCompressFFmpegRunner>(desc) : run<VideoConverterWriter>(desc),
+                "complete");
+            const MediaFile file(out);
+            ASSERT_TRUE(file.stream(AVMEDIA_TYPE_VIDEO));
+            EXPECT_STREQ(avcodec_get_name(file.stream(AVMEDIA_TYPE_VIDEO)->codecpar->codec_id),
+                         each.codec);
+            expectSameFilm(each.input, out, 12);
+        }
+}
+
+TEST(Conversion, RewrapsTransportStreams) {
+    const std::string out = temporaryFile("rewrapped.mp4");
+    ASSERT_EQ(run<TsToMp4FFmpegRunner>(describe<JobDesc>({fixture("bframes.ts")}, out)),
+              "complete");
+    expectSameFilm(fixture("bframes.mp4"), out, 0.01);
+    EXPECT_NEAR(watched::tone(watched::sound(out), 2, 440), 0.125, 0.01);
+    // A camcorder's sound isn't AAC.
+    const std::string camera = makeMedia("camera.ts", "-i " + fixture("bframes.mp4") + " -c:a ac3");
+    EXPECT_EQ(run<TsToMp4FFmpegRunner>(describe<JobDesc>({camera}, out)), "complete");
+}
+
+TEST(Conversion, JoinsItsInputs) {
+    const std::string red = fixture("red.mp4"), blue = fixture("blue.mp4");  // 500 and 2000 Hz
+    const std::string sound = temporaryFile("joined.m4a"), film = temporaryFile("joined.mp4");
+    ASSERT_EQ(run<AudioConverterWriter>(describe<AudioCvtDesc>({red, blue}, sound)), "complete");
+    ASSERT_EQ(run<VideoConverterWriter>(describe<CompressDesc>({red, blue}, film)), "complete");
+    for (const std::string& path : {sound, film}) {
+        const auto heard = watched::sound(path);
+        EXPECT_NEAR(double(heard.size()), 4 * 44100, 5000);
+        EXPECT_NEAR(watched::tone(heard, 1, 500), 0.125, 0.01);
+        EXPECT_NEAR(watched::tone(heard, 1, 2000), 0, 0.01);
+        EXPECT_NEAR(watched::tone(heard, 3, 2000), 0.125, 0.01);
+    }
+    const auto pictures = watched::pictures(film);
+    ASSERT_EQ(pictures.size(), 120U);
+    EXPECT_EQ(numbered_video::readNumber(*pictures[59]), 59);
+    EXPECT_EQ(numbered_video::readNumber(*pictures[61]), 1);
+}
+
+TEST(Relooper, RepeatsTheFilmUntilTheSoundEnds) {
+    const std::string film =
+        makeMedia("three.mp4", "-i " + fixture("bars.mp4") + " -t 3 -an -bf 2");
+    const std::string music = makeMedia("ten.m4a", "-i " + fixture("sound.flac") + " -t 10");
+    const std::string wav = makeMedia("ten.wav", "-i " + music);
+    for (const std::string& sound : {music, wav})
+        for (const int64_t cut : {0, 1'000'000}) {
+            SCOPED_TRACE(sound + " over a film from " + std::to_string(cut));
+            const std::string out = temporaryFile("looped.mp4");
+            const auto desc = describe<VideoReloopDesc>({sound}, out);
+            desc->video = JobInput(film);
+            desc->video.trim.setRange(cut, INT64_MAX);
+            ASSERT_EQ(run<VideoRelooper>(desc), "complete");
+            const auto pictures = watched::pictures(out);
+            ASSERT_NEAR(double(pictures.size()), 250, 3);
+            const int length = 75 - int(cut / 40000), first = int(cut / 40000);
+            for (size_t i = 0; i < pictures.size(); ++i) {
+                ASSERT_EQ(numbered_video::readNumber(*pictures[i]), first + int(i) % length) << i;
+                ASSERT_NEAR(double(pictures[i]->pts), double(i) * 40000, 1000);
+            }
+            EXPECT_NEAR(double(watched::sound(out).size()), 441000, 2500);
+        }
+}
+
+TEST(Conversion, EndsWithTheTruth) {
+    const std::string film = temporaryFile("mine.mp4"), link = temporaryFile("other_name.mp4");
+    fs::copy(fixture("bars.mp4"), film);
+    fs::create_hard_link(film, link);
+    const std::string damaged = temporaryFile("hole.mp4");
+    fs::copy(film, damaged);
+    std::fstream hole(damaged, std::ios::in | std::ios::out | std::ios::binary);
+    hole.seekp(std::streamoff(fs::file_size(damaged) / 2));
+    hole << std::string(30000, '\0');
+    hole.close();
+    const std::string cutOff = temporaryFile("cut_off.wav");
+    fs::copy(fixture("sound.wav"), cutOff);
+    fs::resize_file(cutOff, fs::file_size(cutOff) / 2);
+    const auto size = fs::file_size(film);
+
+    const struct {
+        std::string input, output;
+    } cases[] = {
+        {film, film},
+        {film, link},
+        {damaged, temporaryFile("bad.mp4")},
+        {temporaryFile("missing.mp4"), temporaryFile("bad.mp4")},
+        {film, temporaryFile("bad.xyz")},
+        {film, temporaryFile("missing/bad.mp4")},
+        {fixture("still.png"), temporaryFile("bad.mp4")},
+    };
+    for (const auto& [input, output] : cases) {
+        SCOPED_TRACE(input + " to " + output);
+        EXPECT_NE(run<VideoConverterWriter>(describe<CompressDesc>({input}, output)), "complete");
+        EXPECT_NE(run<AVCompressFFmpegRunner>(describe<CompressDesc>({input}, output)), "complete");
+        EXPECT_EQ(fs::file_size(film), size);
+        EXPECT_EQ(fs::exists(output), output == film || output == link);
+    }
+    EXPECT_EQ(run<TsToMp4FFmpegRunner>(describe<JobDesc>({film, film}, "out.mp4")),
+              "input num != 1");
+    for (const auto& file : fs::directory_iterator(fs::path(film).parent_path()))
+        EXPECT_FALSE(file.path().filename().string().starts_with(".part")) << file.path();
+}
+
+TEST(Joining, TakesPathsAsTheyAre) {
+    const fs::path folder = temporaryFile("my films");
+    fs::create_directories(folder);
+    const std::string first = folder / "Anna's 1st.mp4", second = folder / "一行中文's film.mp4";
+    fs::copy(fixture("red.mp4"), first);
+    fs::copy(fixture("blue.mp4"), second);
+    const std::string out = folder / "both; of 'them'.mp4";
+    const auto desc = describe<JobDesc>({first, second}, out);
+    desc->tmpDir = folder;
+    const auto events = std::make_shared<EventLog>();
+    AVTrimFFmpegRunner job(events, desc, nullptr, true, true);
+    job.startThread();
+    ASSERT_TRUE(events->waitFor("notify", "complete")) << events->waitForValue("error", 0);
+    const MediaFile joined(out);
+    EXPECT_NEAR(joined.seconds(AVMEDIA_TYPE_VIDEO), 4, 0.05);
+    EXPECT_NEAR(joined.seconds(AVMEDIA_TYPE_AUDIO), 4, 0.05);
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 3);
+    EXPECT_EQ(makeConcatCmdTable({first, "new\nfile"}, out, false, kOrientation0), nullptr);
+}
