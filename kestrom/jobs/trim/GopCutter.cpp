@@ -1,0 +1,228 @@
+#include "kestrom/jobs/trim/GopCutter.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/media/decode/FFmpegAVStreamDecoder.h"
+#include "kestrom/media/decode/NalUnits.h"
+#include "kestrom/media/encode/LibX2645Encoder.h"
+
+namespace duzevuzuve {
+namespace {
+
+// Puts its parameter sets in front of every key frame.
+class TrimSyncEncoder : public LibX2645Encoder {
+    bool init_avctx(AVCodecContext* context, const EncSetting& setting) override {
+        context->flags &= ~AV_CODEC_FLAG_GLOBAL_HEADER;
+        return LibX2645Encoder::init_avctx(context, setting);
+    }
+};
+
+// The stream's own parameter sets, as units of a packet.
+std::vector<uint8_t> parameterSets(const AVCodecParameters& stream) {
+    const int lengthSize = nalLengthSize(stream);
+    NalUnit sets{stream.extradata, size_t(stream.extradata_size)};
+    AVBSFContext* bsf = nullptr;
+    if (lengthSize > 0) {
+        const bool hevc = stream.codec_id == AV_CODEC_ID_HEVC;
+        av_bsf_alloc(av_bsf_get_by_name(hevc ? "hevc_mp4toannexb" : "h264_mp4toannexb"), &bsf);
+        avcodec_parameters_copy(bsf->par_in, &stream);
+        av_bsf_init(bsf);
+        sets = {bsf->par_out->extradata, size_t(bsf->par_out->extradata_size)};
+    }
+    std::vector<uint8_t> units;
+    for (const NalUnit unit : splitNalUnits(sets, 0)) appendNalUnit(units, unit, lengthSize);
+    av_bsf_free(&bsf);
+    return units;
+}
+
+}  // namespace
+
+GopCutter::GopCutter(AVDemuxer& demuxer, AVStreamMuxer& muxer, int64_t start, int64_t end)
+    : demuxer_(demuxer),
+      muxer_(muxer),
+      start_(start),
+      end_(end),
+      stream_(demuxer.getAVStreamParameters(false)),
+      lengthSize_(nalLengthSize(*stream_.codecpar)) {}
+
+int GopCutter::run() {
+    // Earlier than needed: the first group may refer to the one before it.
+    constexpr int64_t kMargin = 1000000;
+    check(demuxer_.seekToUs(std::max<int64_t>(start_ - kMargin, 0)));
+    for (Gop gop; status_ >= 0 && !done_ && readGop(gop); previous_ = std::move(gop)) place(gop);
+    finishStretch();
+    return status_;
+}
+
+bool GopCutter::readGop(Gop& gop) {
+    gop = {};
+    const auto add = [&gop](AVPacketPtr packet) {
+        gop.min = std::min(gop.min, packet->pts);
+        gop.max = std::max(gop.max, packet->pts);
+        gop.packets.push_back(std::move(packet));
+    };
+    if (next_) add(std::move(next_));
+    for (AVPacketPtr packet = newAVPacket(); demuxer_.read(packet.get(), false);
+         packet = newAVPacket()) {
+        if (packet->flags & AV_PKT_FLAG_KEY && !gop.packets.empty()) {
+            next_ = std::move(packet);
+            break;
+        }
+        add(std::move(packet));
+    }
+    return !gop.packets.empty();
+}
+
+void GopCutter::place(const Gop& gop) {
+    if (gop.max < start_) return;
+    if (gop.min > end_) {
+        done_ = true;
+    } else if (gop.min <= start_ || gop.max >= end_) {
+        encode(gop);
+    } else if (lastCopied_ || beginsAnew(gop)) {
+        finishStretch();
+        copy(gop, true);
+    } else if (stream_.codecpar->codec_id == AV_CODEC_ID_HEVC) {
+        encodeLeading(gop);
+        finishStretch();
+        copy(gop, false);
+    } else {
+        encode(gop);  // behind other pictures, H.264 can't begin with such a key frame
+    }
+}
+
+// Whether nothing in the group refers to what was before it.
+bool GopCutter::beginsAnew(const Gop& gop) const {
+    const AVPacket& key = *gop.packets[0];
+    for (const NalUnit unit : splitNalUnits({key.data, size_t(key.size)}, lengthSize_)) {
+        const bool hevc = stream_.codecpar->codec_id == AV_CODEC_ID_HEVC;
+        const int type = hevc ? unit[0] >> 1 & 0x3F : unit[0] & 0x1F;
+        if (hevc ? type == 19 || type == 20 : type == 5) return true;
+    }
+    return false;
+}
+
+void GopCutter::copy(const Gop& gop, bool withLeading) {
+    for (const AVPacketPtr& packet : gop.packets) {
+        if (!withLeading && gop.isLeading(*packet)) continue;
+        std::vector<uint8_t> data;
+        if (foreignSets_) data = parameterSets(*stream_.codecpar);
+        foreignSets_ = false;
+        data.insert(data.end(), packet->data, packet->data + packet->size);
+        lastDecodeTime_ = packet->dts;
+        write(*packet, data);
+    }
+    lastCopied_ = true;
+}
+
+void GopCutter::encode(const Gop& gop) {
+    if (!decoder_ && !startStretch(gop)) return;
+    for (const AVPacketPtr& packet : gop.packets) {
+        if (packet->pts >= start_ && packet->pts <= end_) {
+            wanted_.insert(packet->pts);
+            decodeTimes_.push_back(lastDecodeTime_ = packet->dts);
+        }
+        decode(*packet);
+    }
+}
+
+// The pictures that are shown before the key frame. The group's others are copied behind them, so
+// these are decoded before the key frame's own time.
+void GopCutter::encodeLeading(const Gop& gop) {
+    int64_t count = 0;
+    for (const AVPacketPtr& packet : gop.packets) count += gop.isLeading(*packet);
+    if (count == 0 || (!decoder_ && !startStretch(gop))) return;
+
+    const int64_t limit = gop.packets[0]->dts;
+    const int64_t from = std::max(lastDecodeTime_, limit - 10000 * (count + 1));
+    for (int64_t i = 1; i <= count; ++i)
+        decodeTimes_.push_back(from + (limit - from) * i / (count + 1));
+    for (const AVPacketPtr& packet : gop.packets) {
+        if (gop.isLeading(*packet)) wanted_.insert(packet->pts);
+        if (packet->pts <= gop.packets[0]->pts) decode(*packet);  // nothing else is referred to
+    }
+}
+
+bool GopCutter::startStretch(const Gop& gop) {
+    decoder_ = std::make_unique<FFmpegAVStreamDecoder>();
+    lastCopied_ = false;
+    if (!decoder_->open(stream_)) {
+        check(AVERROR_DECODER_NOT_FOUND);
+        return false;
+    }
+    if (gop.hasLeading())
+        for (const AVPacketPtr& packet : previous_.packets) decode(*packet);
+    return true;
+}
+
+void GopCutter::decode(const AVPacket& packet) {
+    check(decoder_->decodePushRecv(&packet, this));
+}
+
+void GopCutter::finishStretch() {
+    if (!decoder_) return;
+    check(decoder_->decodeEOF(this));
+    if (encoder_) check(encoder_->encodeEOF(this));
+    decoder_.reset();
+    encoder_.reset();
+    wanted_.clear();
+    decodeTimes_.clear();
+}
+
+void GopCutter::onDecodedDataRecvCB(AVFrame* frame) {
+    if (wanted_.erase(frame->pts) == 0 || status_ < 0) return;
+    if (!encoder_) {
+        const AVCodecParameters& source = *stream_.codecpar;
+        VideoEncSetting setting;
+        setting.codecname = source.codec_id == AV_CODEC_ID_HEVC ? "libx265" : "libx264";
+        setting.width = frame->width;
+        setting.height = frame->height;
+        setting.framerate = int(av_q2d_wrapper(stream_.frameRate));
+        setting.pixfmt = frame->format;
+        const auto adjust = [&source](AVStreamParameters& stream) {
+            stream.codecpar->color_range = source.color_range;
+            stream.codecpar->color_primaries = source.color_primaries;
+            stream.codecpar->color_trc = source.color_trc;
+            stream.codecpar->color_space = source.color_space;
+            stream.codecpar->chroma_location = source.chroma_location;
+        };
+        encoder_ = std::make_unique<TrimSyncEncoder>();
+        if (!encoder_->open(source.codec_id, setting, adjust))
+            return check(AVERROR_ENCODER_NOT_FOUND);
+    }
+    check(encoder_->encodePushRecv(frame, this));
+}
+
+void GopCutter::onEncodedDataRecvCB(AVPacket* packet) {
+    if (!decodeTimes_.empty()) {
+        packet->dts = std::min(decodeTimes_.front(), packet->pts);
+        decodeTimes_.pop_front();
+    }
+    std::vector<uint8_t> data;
+    for (const NalUnit unit : splitNalUnits({packet->data, size_t(packet->size)}, 0))
+        appendNalUnit(data, unit, lengthSize_);
+    foreignSets_ = true;
+    write(*packet, data);
+}
+
+void GopCutter::write(const AVPacket& packet, const std::vector<uint8_t>& data) {
+    if (status_ < 0) return;
+    if (!muxer_.prepared() && !(muxer_.prepare(stream_) && muxer_.start()))
+        return check(AVERROR(EIO));
+    const AVPacketPtr copy = newAVPacket();
+    check(av_new_packet(copy.get(), int(data.size())));
+    if (status_ < 0) return;
+    memcpy(copy->data, data.data(), data.size());
+    av_packet_copy_props(copy.get(), &packet);
+    check(muxer_.write(copy.get(), 0));
+}
+
+// Keeps the first error.
+void GopCutter::check(int status) {
+    if (status < 0 && status != AVERROR_EOF && status != AVERROR(EAGAIN) && status_ >= 0)
+        status_ = status;
+}
+
+}  // namespace duzevuzuve

@@ -1,0 +1,59 @@
+#include "kestrom/jobs/trim/VideoAccurateTrimer.h"
+
+#include <algorithm>
+
+#include "kestrom/jobs/JobOutput.h"
+#include "kestrom/jobs/convert/AVConverterContext.h"
+#include "kestrom/jobs/convert/VideoConverter.h"
+#include "kestrom/jobs/trim/GopCutter.h"
+
+namespace duzevuzuve {
+
+int VideoAccurateTrimer::run() {
+    const auto demuxer = AVDemuxer::createDemuxer(task_.inputPath);
+    if (!demuxer) return -1;
+    if (const int status = demuxer->prepare(kDemuxVideo); status < 0) return status;
+    if (!demuxer->hasStream(false)) return -1;
+
+    JobOutput output;
+    std::string error = output.open(task_.outputPath, {task_.inputPath});
+    if (error.empty()) {
+        AVStreamMuxer muxer(output.partPath());
+        const AVCodecID codec = demuxer->getAVStreamParameters(false).codecpar->codec_id;
+        const bool copyable = codec == AV_CODEC_ID_H264 || codec == AV_CODEC_ID_HEVC;
+        const int status = copyable ? cut(*demuxer, muxer) : convert(muxer);
+        const int closed = muxer.close();
+        if (status < 0 || closed < 0) return std::min(status, closed);
+        error = output.finish();
+    }
+    if (error.empty()) return 0;
+    av_log(nullptr, AV_LOG_ERROR, "%s\n", error.c_str());
+    return AVERROR(EIO);
+}
+
+int VideoAccurateTrimer::cut(AVDemuxer& demuxer, AVStreamMuxer& muxer) {
+    const int64_t end = task_.trimEnd > 0 ? task_.trimEnd : INT64_MAX;
+    return GopCutter(demuxer, muxer, std::max<int64_t>(task_.trimStart, 0), end).run();
+}
+
+int VideoAccurateTrimer::convert(AVStreamMuxer& muxer) {
+    JobInput input(task_.inputPath);
+    input.trim.setRange(std::max<int64_t>(task_.trimStart, 0),
+                        task_.trimEnd > 0 ? task_.trimEnd + 1 : INT64_MAX);
+    VideoEncSetting setting;
+    checkVideoEncSettingForConverter(setting, input, kVideoMp4);
+    const auto converter = std::make_shared<VideoConverter>(input, kVideoMp4, setting, nullptr);
+    if (!converter->prepareConvert()) return -1;
+    AVConverterContext pictures(converter, input.trim.getStartUs(), input.trim, 0);
+    int status = 0;
+    while (status >= 0 && pictures.readPacket()) {
+        if (!muxer.prepared() &&
+            !(muxer.prepare(pictures.getStreamInfo().parameters) && muxer.start()))
+            return AVERROR(EIO);
+        status = muxer.write(pictures.packet(), 0);
+        pictures.packetWritten();
+    }
+    return pictures.failed() ? AVERROR_INVALIDDATA : status;
+}
+
+}  // namespace duzevuzuve

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "kestrom/core/FFmpeg.h"
+
+// H.264 and HEVC packets are a row of NAL units, each behind its length or a start code.
+namespace duzevuzuve {
+
+using NalUnit = std::span<const uint8_t>;
+
+// The bytes that tell a length in the stream's packets; 0 for start codes.
+int nalLengthSize(const AVCodecParameters& stream);
+
+// The units of a packet. Ends early where one runs past it.
+std::vector<NalUnit> splitNalUnits(NalUnit data, int lengthSize);
+void appendNalUnit(std::vector<uint8_t>& packet, NalUnit unit, int lengthSize);
+
+}  // namespace duzevuzuve

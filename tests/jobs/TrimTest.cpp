@@ -1,0 +1,70 @@
+#include <gtest/gtest.h>
+
+#include <map>
+
+#include "kestrom/jobs/trim/VideoAccurateTrimer.h"
+#include "tests/support/Fixtures.h"
+#include "tests/support/MadeMedia.h"
+#include "tests/support/MediaFile.h"
+#include "tests/support/TemporaryFile.h"
+#include "tests/support/Watched.h"
+
+using namespace duzevuzuve;
+
+namespace {
+
+using Packets = std::map<int64_t, std::string>;  // by time of showing, us
+
+Packets readPackets(const std::string& path) {
+    Packets packets;
+    const auto demuxer = AVDemuxer::createDemuxer(path);
+    demuxer->prepare(kDemuxVideo);
+    const int64_t start = demuxer->formatContext()->start_time;
+    const AVPacketPtr packet = newAVPacket();
+    for (; demuxer->read(packet.get(), false); av_packet_unref(packet.get()))
+        packets[packet->pts + start] = std::string(packet->data, packet->data + packet->size);
+    return packets;
+}
+
+}  // namespace
+
+// 25 fps with a key frame a second, so every group of pictures is 25 packets long.
+TEST(AccurateTrimmer, CopiesWhatNoCutTouches) {
+    const std::string mpeg4 =
+        makeMedia("mpeg4.mp4", "-i " + fixture("bars.mp4") + " -t 4 -an -c:v mpeg4 -q:v 2");
+    const struct {
+        std::string file;
+        int first, last;
+        int copied;  // packets
+    } cases[] = {
+        {fixture("open_gop_h264.mp4"), 30, 120,
+         0},  // only its first key frame can follow other pictures
+        {fixture("closed_gop_h264.mp4"), 30, 120, 50},
+        {fixture("open_gop_hevc.mp4"), 30, 120, 50},
+        {fixture("open_gop_hevc.mp4"), 23, 98, 25},
+        {fixture("closed_gop_h264.mp4"), 0, 60, 25},
+        {mpeg4, 30, 60, 0},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.file + " from " + std::to_string(each.first));
+        const std::string out = temporaryFile("trimmed.mp4"), &in = each.file;
+        VideoAccurateTrimer trimmer({in, out, each.first * 40000, each.last * 40000});
+        ASSERT_EQ(trimmer.run(), 0);
+
+        const auto source = MediaFile(in).decode(AVMEDIA_TYPE_VIDEO);
+        const auto frames = MediaFile(out).decode(AVMEDIA_TYPE_VIDEO);
+        ASSERT_EQ(int(frames.size()), each.last - each.first + 1);
+        for (size_t i = 0; i < frames.size(); ++i) {
+            const int number = each.first + int(i);
+            ASSERT_NEAR(double(frames[i]->pts), number * 40000, 100);
+            ASSERT_LT(watched::difference(*frames[i], *source[number]), 5) << "frame " << number;
+        }
+        const Packets before = readPackets(in);
+        int copied = 0;
+        for (const auto& [time, data] : readPackets(out)) {
+            const auto original = before.lower_bound(time - 1000);
+            copied += original != before.end() && data.ends_with(original->second);
+        }
+        EXPECT_EQ(copied, each.copied);
+    }
+}
