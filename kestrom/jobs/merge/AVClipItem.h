@@ -1,0 +1,52 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "kestrom/core/AVTimeRange.h"
+#include "kestrom/jobs/FFmpegCommandLineRunner.h"
+
+namespace duzevuzuve {
+
+// A piece of a file and its place in the result of a merge. A job changes its clips while it
+// prepares them, so they serve one run.
+class AVClipItem {
+public:
+    std::string path;
+    AVTimeRange trimRange{0, INT64_MAX};
+    AVTimeRange timelineRange{0, INT64_MAX};
+    int64_t fadeInDur = 0;  // us
+    int64_t fadeOutDur = 0;
+    float speed = 1;
+    std::string varSpeedCurve;  // "ver=1;unit=ms;..."; in place of the speed
+    float volume = 1;
+    int loopMode = 0;  // 1: sound that is too short for its place is repeated
+    int fps = 0;       // of the picture's encoding, and of a film that doesn't tell its own
+
+    const MediaInfo& getInfo();  // probed once
+    int64_t trimDur();
+    // Whether there is anything worth playing: sound or pictures of at least 46 ms.
+    bool valid(bool audio);
+
+    // Loops the sound into a file of the job's own, when that is asked for: first the lengths of
+    // all command lines are planned, then they run. False when the job is to end.
+    void planAudioClip(FFmpegCommandLineRunner& runner);
+    bool prepareAudioClip(FFmpegCommandLineRunner& runner, const std::string& tmpDir, int index);
+
+    void addInput(CmdTable& table);
+    std::string getAudioFilterString();
+    std::string getVideoFilterString();  // empty when the pictures need none
+
+private:
+    bool mustLoop();
+    bool mustTrim();
+    int64_t sourceDur() const;  // the time of the file that fills the clip's place
+    void replaceFile(const std::string& newPath);
+    std::string curveOption() const;
+
+    MediaInfo info_;
+    int64_t mediaDur_ = 0;
+    bool probed_ = false;
+};
+
+}  // namespace duzevuzuve

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "kestrom/jobs/merge/AVClipItem.h"
+
+namespace duzevuzuve {
+
+// One sound and one film, either of which may be missing, that become one file.
+struct AVMuxTaskDescriptor {
+    // An empty text, or what is wrong. The sound is prepared.
+    std::string getMuxCmd(CmdTable& table);
+
+    std::string outFile;
+    int64_t duration = 0;  // us
+    std::string metadata;  // "key=value"
+    std::string tmpDir;
+    std::shared_ptr<AVClipItem> audio;
+    std::shared_ptr<AVClipItem> video;
+    VideoEncSetting videoSetting;
+};
+
+class AVMuxFFmpegRunner : public FFmpegCommandLineRunner {
+public:
+    AVMuxFFmpegRunner(std::shared_ptr<EventReporter> reporter,
+                      std::shared_ptr<AVMuxTaskDescriptor> desc)
+        : FFmpegCommandLineRunner(std::move(reporter)), desc_(std::move(desc)) {}
+    ~AVMuxFFmpegRunner() override { releaseHandleThread(); }
+
+private:
+    void threadLoopInternal() override;
+    bool mux();
+
+    const std::shared_ptr<AVMuxTaskDescriptor> desc_;
+};
+
+}  // namespace duzevuzuve

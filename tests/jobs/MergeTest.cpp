@@ -1,0 +1,80 @@
+#include <gtest/gtest.h>
+
+#include "kestrom/jobs/merge/AVMuxFFmpegRunner.h"
+#include "kestrom/jobs/merge/AudioMergeFFmpegRunner.h"
+#include "kestrom/media/speed/SpeedInterface.h"
+#include "tests/support/EventLog.h"
+#include "tests/support/Fixtures.h"
+#include "tests/support/NumberedVideo.h"
+#include "tests/support/TemporaryFile.h"
+#include "tests/support/Watched.h"
+
+using namespace duzevuzuve;
+
+namespace {
+
+template <class Job, class Desc>
+std::string run(std::shared_ptr<Desc> desc) {
+    const auto events = std::make_shared<EventLog>();
+    Job job(events, desc);
+    job.startThread();
+    job.waitThreadExit();
+    const auto errors = events->values("error");
+    return errors.empty() ? events->values("notify").at(0) : errors[0];
+}
+
+AVClipItem clip(const std::string& path, int64_t start, int64_t end) {
+    AVClipItem item;
+    item.path = path;
+    item.timelineRange.setRange(start, end);
+    return item;
+}
+
+}  // namespace
+
+TEST(Merge, PlaysEachClipWhenAndAsLoudAsAsked) {
+    registerSpeedFilters();
+    const auto desc = std::make_shared<AudioMergeTaskDescriptor>();
+    desc->outFile = temporaryFile("merged.m4a");
+    desc->tmpDir = temporaryFile("");
+    desc->duration = 10'000'000;
+    // Tones of 0.125 and 2 s.
+    AVClipItem looped = clip(fixture("red.mp4"), 0, 5'000'000);  // 500 Hz
+    looped.loopMode = 1;
+    looped.volume = 2;
+    AVClipItem delayed = clip(fixture("lime.mp4"), 7'000'000, 9'000'000);  // 1000 Hz
+    delayed.fadeInDur = delayed.fadeOutDur = 500'000;
+    AVClipItem curved = clip(fixture("blue.mp4"), 0, INT64_MAX);  // 2000 Hz, at half the speed
+    curved.varSpeedCurve = "ver=1;unit=ms;0=500;2000=500";
+    desc->tracks = {{looped, delayed}, {curved}};
+    ASSERT_EQ(run<AudioMergeFFmpegRunner>(desc), "complete");
+
+    const auto film = std::make_shared<AVMuxTaskDescriptor>();
+    film->outFile = temporaryFile("muxed.mp4");
+    film->duration = 10'000'000;
+    film->audio = std::make_shared<AVClipItem>(clip(desc->outFile, 0, 10'000'000));
+    film->video = std::make_shared<AVClipItem>(clip(fixture("bars.mp4"), 0, 10'000'000));
+    ASSERT_EQ(run<AVMuxFFmpegRunner>(film), "complete");
+    const auto pictures = watched::pictures(film->outFile);
+    ASSERT_NEAR(double(pictures.size()), 250, 2);
+    EXPECT_EQ(numbered_video::readNumber(*pictures[200]), 200);
+
+    for (const std::string& path : {desc->outFile, film->outFile}) {
+        SCOPED_TRACE(path);
+        const auto sound = watched::sound(path);
+        EXPECT_NEAR(double(sound.size()), 441000, 2500);
+        const struct {
+            double second, red, lime, blue;
+        } expected[] = {
+            {0.3, 0.25, 0, 0.125},  {1.6, 0.25, 0, 0.125}, {3.5, 0.25, 0, 0.125},
+            {4.8, 0.25, 0, 0},      {5.2, 0, 0, 0},        {6.8, 0, 0, 0},
+            {7.2, 0, 0.125 / 2, 0}, {8, 0, 0.125, 0},      {8.7, 0, 0.125 / 2, 0},
+            {9.2, 0, 0, 0},
+        };
+        for (const auto& [second, red, lime, blue] : expected) {
+            EXPECT_NEAR(watched::tone(sound, second, 500), red, 0.02) << second;
+            EXPECT_NEAR(watched::tone(sound, second, 1000), lime, 0.02) << second;
+            EXPECT_NEAR(watched::tone(sound, second, 2000), blue, 0.02) << second;
+        }
+    }
+}
