@@ -89,6 +89,24 @@ void getVideoInterpDesc(const UxVideoInterpDesc* desc, VideoInterpDesc& out) {
     out.interpFps = desc->interpFps;
 }
 
+std::shared_ptr<duzevuzuve::AudioCvtDesc> getAudioCvtDesc(const UxJobDesc* desc,
+                                              const UxAudioEncSetting* setting) {
+    auto record = std::make_shared<duzevuzuve::AudioCvtDesc>();
+    getJobDesc(desc, *record);
+    record->asetting = parseAudioEncSetting(setting);
+    return record;
+}
+
+std::shared_ptr<duzevuzuve::CompressDesc> getCompressDesc(const UxJobDesc* desc,
+                                              const UxAudioEncSetting* asetting,
+                                              const UxVideoEncSetting* vsetting) {
+    auto record = std::make_shared<duzevuzuve::CompressDesc>();
+    getJobDesc(desc, *record);
+    record->asetting = parseAudioEncSetting(asetting);
+    record->vsetting = parseVideoEncSetting(vsetting);
+    return record;
+}
+
 std::vector<JobDesc> parseJobDesc(const std::vector<std::shared_ptr<UxJobDesc>>& descs) {
     std::vector<JobDesc> records(descs.size());
     for (size_t i = 0; i < descs.size(); ++i) getJobDesc(descs[i].get(), records[i]);

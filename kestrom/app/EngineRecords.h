@@ -19,6 +19,11 @@ duzevuzuve::JobInput getJobInput(const UxJobInput* input);
 // These add to the record; null leaves it as it is.
 void getJobDesc(const UxJobDesc* desc, duzevuzuve::JobDesc& out);
 void getVideoInterpDesc(const UxVideoInterpDesc* desc, duzevuzuve::VideoInterpDesc& out);
+std::shared_ptr<duzevuzuve::AudioCvtDesc> getAudioCvtDesc(const UxJobDesc* desc,
+                                                          const UxAudioEncSetting* setting);
+std::shared_ptr<duzevuzuve::CompressDesc> getCompressDesc(const UxJobDesc* desc,
+                                                          const UxAudioEncSetting* asetting,
+                                                          const UxVideoEncSetting* vsetting);
 std::vector<duzevuzuve::JobDesc> parseJobDesc(const std::vector<std::shared_ptr<UxJobDesc>>& descs);
 
 void parseAVRecordSetting(const UxAVRecordSetting* setting, AVRecordSetting& out);

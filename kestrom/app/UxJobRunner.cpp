@@ -2,7 +2,8 @@
 
 template <class F>
 void UxJobRunner::post(bool ended, F f) {
-    platform::MainQueue::post([runner = shared_from_this(), ended, f] {
+    platform::MainQueue::post([runner = shared_from_this(), ended, f, stops = stops_.load()] {
+        if (runner->stops_ != stops) return;
         if (ended) runner->stopJob();
         if (const auto delegate = runner->cbDelegate.lock()) f(*delegate, runner);
     });

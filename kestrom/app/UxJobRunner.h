@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "kestrom/app/UxEventReporterCallback.h"
 
 class UxJobRunner;
@@ -23,13 +25,17 @@ public:
     std::weak_ptr<UxJobCallback> cbDelegate;
 
     virtual bool startJob() { return true; }  // false when there is no job to start
-    virtual void stopJob() {}
+    // The delegate hears nothing more, not even of what has happened already.
+    virtual void stopJob() { ++stops_; }
 
     void onUxEvent(const std::string& event, const std::string& value) override;
     void onUxTwoArgEvent(int type, int64_t first, int64_t second) override;
 
 private:
-    // Calls f with the delegate, if there is one by then, on the main queue.
+    // Calls f with the delegate on the main queue, if there is one by then and nobody has stopped
+    // the job.
     template <class F>
     void post(bool ended, F f);
+
+    std::atomic<int> stops_ = 0;
 };

@@ -1,0 +1,12 @@
+#include "kestrom/app/UxThreadJobRunner.h"
+
+#include "kestrom/core/CustomThread.h"
+
+bool UxThreadJobRunner::startJob() {
+    return job_ && (!job_->isQuit() || job_->startThread());
+}
+
+void UxThreadJobRunner::stopJob() {
+    UxJobRunner::stopJob();
+    if (job_) job_->releaseHandleThread();
+}
