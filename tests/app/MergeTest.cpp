@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "kestrom/app/Registrations.h"
 #include "kestrom/jobs/merge/AVMuxFFmpegRunner.h"
 #include "kestrom/jobs/merge/AudioMergeFFmpegRunner.h"
-#include "kestrom/media/speed/SpeedInterface.h"
 #include "tests/support/EventLog.h"
 #include "tests/support/Fixtures.h"
 #include "tests/support/NumberedVideo.h"
@@ -33,7 +33,7 @@ AVClipItem clip(const std::string& path, int64_t start, int64_t end) {
 }  // namespace
 
 TEST(Merge, PlaysEachClipWhenAndAsLoudAsAsked) {
-    registerSpeedFilters();
+    registerEngine();  // for the speed curve
     const auto desc = std::make_shared<AudioMergeTaskDescriptor>();
     desc->outFile = temporaryFile("merged.m4a");
     desc->tmpDir = temporaryFile("");
