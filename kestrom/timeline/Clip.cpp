@@ -318,8 +318,11 @@ std::shared_ptr<Clip> Clip::split(int64_t t) {
     int64_t played = clipTimeToSourceTime(t);
     int64_t playedMedia = source_.getRawPts(played);
     int64_t middle = trim.getStartUs() + playedMedia;
-    if (played < kMinSplitPart || getTrackRange().getDuration() - t < kMinSplitPart ||
-        playedMedia < kMinSplitPart || trim.getEndUs() - middle < kMinSplitPart) {
+    AVTimeRange range = getTrackRange(), own = getTrackClipRange();
+    int64_t point = range.getStartUs() + t;
+    if (played < kMinSplitPart || range.getEndUs() - point < kMinSplitPart ||
+        playedMedia < kMinSplitPart || trim.getEndUs() - middle < kMinSplitPart ||
+        point < own.getStartUs() || point > own.getEndUs()) {
         return nullptr;
     }
 
@@ -327,13 +330,19 @@ std::shared_ptr<Clip> Clip::split(int64_t t) {
     auto second = dupClip();
     second->source_.changeSettings(
         [&](auto& settings) { settings.setTrimPoint(middle, trim.getEndUs()); });
+    AudioFadeAttribute fade = source_.getFadeDur();
+    second->source_.setFadeDur({0, fade.fadeOut});
     second->openMedia(source_.getSrcPath());
 
     source_.changeSettings(
         [&](auto& settings) { settings.setTrimPoint(trim.getStartUs(), middle); });
+    source_.setFadeDur({fade.fadeIn, 0});
     std::unique_lock lock(mutex_);
-    int64_t in = trackRange_.getRange().getRange().getStartUs();
-    trackRange_.setOut(in + t, trackRange_.isOutForced());
+    second->minDuration_ = std::max<int64_t>(minDuration_ - played, 0);
+    minDuration_ = std::min(minDuration_, played);
+    bool forced = trackRange_.isOutForced();
+    if (forced) second->trackRange_.setDur(range.getEndUs() - point, true);
+    trackRange_.setOut(point, forced);
     updateSourceParentRangeLocked();
     return second;
 }

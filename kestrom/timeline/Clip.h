@@ -95,11 +95,12 @@ public:
     int64_t clipTimeToSourceTime(int64_t t) const;
     int64_t sourceTimeToClipTime(int64_t t) const;
 
-    // Ends this clip at t, in clip time, and returns a new one that goes on from there with the
-    // same settings but without effects:
-    //     [======== this ========]   ->   [== this ==][== new ==]
+    // Ends this clip at t, in clip time, and returns a new one that goes on from there. The first
+    // keeps the fade-in, the second gets the fade-out and what is left of a length that was set.
+    // The other settings are the same in both, but the new clip has no effects:
+    //     [/======= this =======\]   ->   [/= this ==][== new =\]
     // Null, and nothing changed, for still images, loops and cameras, and when a part would play
-    // less than 0.1 s.
+    // less than 0.1 s or be shorter than its transition.
     std::shared_ptr<Clip> split(int64_t t);
 
     // Control thread. The period's start is in track time.

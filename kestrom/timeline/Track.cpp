@@ -77,7 +77,8 @@ bool Track::splitClip(int index, int64_t t) {
         auto it = std::ranges::find(clips, first);
         if (it == clips.end()) return kUnchanged;
         int position = it - clips.begin();
-        clips.insert(it + 1, std::move(second));
+        clips.insert(it + 1, second);
+        onSplitClipLocked(*first, second);
         return position;
     });
 }
@@ -190,17 +191,20 @@ void Track::layoutClipLocked(Clip& clip, bool last, LayoutState& state) {
         end = addDuration(start, length);
     }
     clip.setTrackRange(start, end, false);
+    // A length that the user gave the clip has the last word on where it ends.
+    if (int64_t out = clip.getTrackRange().getEndUs(); out != end) {
+        end = out;
+        tail = 0;
+    }
     clip.setPlayingPoint(head, end == kUnboundedEnd ? end : end - start - tail);
 
     int64_t ownEnd = std::max(end == kUnboundedEnd ? end : end - lengthOf(next), start);
     clip.setTrackClipRange(std::min(end, start + lengthOf(previous)), ownEnd);
     setTransitionRange(clip.GetID(), ownEnd, end);
 
-    // A length that the user gave the clip has the last word on where it ends.
-    int64_t out = clip.getTrackRange().getEndUs();
-    state.cursor = std::max(start, out - lengthOf(next));
+    state.cursor = ownEnd;
     state.previous = next;
-    state.longest = std::max(state.longest, out);
+    state.longest = std::max(state.longest, end);
 }
 
 void Track::updateTrackDurationLocked(int64_t clipsEnd) {
@@ -215,19 +219,20 @@ void Track::reportDurationChanged() {
 }
 
 void Track::setTimelineInPoint(int64_t in) {
-    {
-        std::unique_lock lock(mutex_);
-        timelineRange_.setRange(in, timelineRange_.getEndUs());
-        updateTrackDurationLocked(layout_.back().longest);
-    }
-    reportDurationChanged();
+    setTimelineRange([&] { timelineRange_.setRange(in, timelineRange_.getEndUs()); });
 }
 
 void Track::setTimelineOutPoint(int64_t out) {
+    setTimelineRange([&] { timelineRange_.setRange(timelineRange_.getStartUs(), out); });
+}
+
+// Only a last clip that loops depends on the track's length.
+template <class Change>
+void Track::setTimelineRange(Change change) {
     {
         std::unique_lock lock(mutex_);
-        timelineRange_.setRange(timelineRange_.getStartUs(), out);
-        updateTrackDurationLocked(layout_.back().longest);
+        change();
+        updateTrackDurationLocked(updateClipTrackRangeLocked(clips_.items.size()));
     }
     reportDurationChanged();
 }

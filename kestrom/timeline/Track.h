@@ -51,8 +51,8 @@ public:
     // time; a negative trimOut is the file's end.
     std::shared_ptr<Clip> insertClip(const std::string& path, int index, int64_t trimIn = 0,
                                      int64_t trimOut = -1);
-    // splitClip(1, t):       [a][====b====][c]  ->  [a][=b=][=b'=][c]
-    // t counts from the clip's start.
+    // splitClip(1, t):       [a][====b====~][c]  ->  [a][=b=][=b'=~][c]
+    // t counts from the clip's start. The transition before c stays there.
     bool splitClip(int index, int64_t t);
     // removeClip(1):         [a][b][c]  ->  [a][c]
     bool removeClip(int index);
@@ -111,8 +111,9 @@ protected:
 
     // Gives the clips their ranges, from a position on, and returns where the last one ends.
     virtual int64_t updateClipTrackRangeLocked(int first);
-    // A clip has left the list, but the lock is still held.
+    // A clip has left the list, or a second half has joined it; the lock is still held.
     virtual void onRemovedClipLocked(Clip& clip) {}
+    virtual void onSplitClipLocked(Clip& first, const std::shared_ptr<Clip>& second) {}
     // The transition after a clip, and where the layout put it.
     virtual TransitionInfo getTransitionInfo(uint32_t clipId) const { return {0}; }
     virtual void setTransitionRange(uint32_t clipId, int64_t start, int64_t end) {}
@@ -143,6 +144,8 @@ private:
     // Runs a change of the list, which returns the first position that it touched or kUnchanged.
     template <class Change>
     bool edit(Change change);
+    template <class Change>
+    void setTimelineRange(Change change);
     void updateTrackDurationLocked(int64_t clipsEnd);
     void layoutClipLocked(Clip& clip, bool last, LayoutState& state);
     bool hasClipLocked(int index) const { return index >= 0 && index < int(clips_.items.size()); }

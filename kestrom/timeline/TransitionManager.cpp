@@ -1,6 +1,7 @@
 #include "kestrom/timeline/TransitionManager.h"
 
 #include <algorithm>
+#include <set>
 
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/timeline/Timeline.h"
@@ -133,6 +134,17 @@ std::shared_ptr<VideoTransition> TransitionManager::getTransition(int index) con
     return index < 0 || clipId != 0 ? find(clipId) : nullptr;
 }
 
+void TransitionManager::moveTransition(uint32_t fromClipId, const std::shared_ptr<Clip>& to) {
+    change([&](Set& set) {
+        auto entry = set.transitions.extract(fromClipId);
+        if (entry.empty()) return false;
+        entry.key() = to->GetID();
+        entry.mapped()->bindClip(to);
+        set.transitions.insert(std::move(entry));
+        return true;
+    });
+}
+
 bool TransitionManager::hasTransitionByClipUuid(uint32_t clipId) const {
     return clipId != 0 && find(clipId);
 }
@@ -169,11 +181,10 @@ void TransitionManager::refreshOnRenderThread(Graphic* graphic) {
         changed_ = false;
         renderSet_ = set_;
     }
+    std::set<std::shared_ptr<VideoTransition>> kept;  // perhaps for another clip
+    for (auto& [clipId, transition] : renderSet_.transitions) kept.insert(transition);
     for (auto& [clipId, transition] : old.transitions) {
-        auto it = renderSet_.transitions.find(clipId);
-        if (it == renderSet_.transitions.end() || it->second != transition) {
-            transition->deleteGpuResource(graphic);
-        }
+        if (!kept.contains(transition)) transition->deleteGpuResource(graphic);
     }
     if (old.videoTemplate && old.videoTemplate != renderSet_.videoTemplate) {
         old.videoTemplate->deleteGpuResource(graphic);
@@ -183,6 +194,7 @@ void TransitionManager::refreshOnRenderThread(Graphic* graphic) {
 MediaRenderState TransitionManager::renderImage(VideoCommRenderEnv& env,
                                                 VideoTransRenderInfo& info) {
     refreshOnRenderThread(env.graphic);
+    shown_ = nullptr;
     auto& videoTemplate = renderSet_.videoTemplate;
     if (videoTemplate && videoTemplate->tickSource(env, info.pts, info.duration)) {
         VideoCustomRenderInfo pictures(info.opaque, info.pts, info.duration, info.target,
@@ -199,7 +211,10 @@ MediaRenderState TransitionManager::renderImage(VideoCommRenderEnv& env,
     if (info.transitionIndex != -1) {
         auto it = transitions.find(info.transitionClipId);
         if (it == transitions.end()) it = transitions.find(0);
-        if (it != transitions.end()) return it->second->render(env, info);
+        if (it != transitions.end()) {
+            shown_ = it->second;
+            return shown_->render(env, info);
+        }
     }
     info.directDraw(env);
     return {};
@@ -211,9 +226,7 @@ bool TransitionManager::needRenderWhenPause(VideoCommRenderEnv& env, int64_t pts
     if (renderSet_.videoTemplate) {
         return renderSet_.videoTemplate->needRenderWhenPause(env, pts, duration);
     }
-    return std::ranges::any_of(renderSet_.transitions, [&](auto& entry) {
-        return entry.first != 0 && entry.second->needRenderWhenPause(env, pts);
-    });
+    return shown_ && shown_->needRenderWhenPause(env, pts);
 }
 
 void TransitionManager::deleteGpuResource(Graphic* graphic) {
@@ -225,6 +238,7 @@ void TransitionManager::deleteGpuResource(Graphic* graphic) {
 void TransitionManager::stopVideoRender() {
     changed_ = true;
     renderSet_ = {};
+    shown_ = nullptr;
 }
 
 }  // namespace duzevuzuve

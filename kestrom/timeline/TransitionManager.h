@@ -25,6 +25,8 @@ public:
 
     // By clip; 0 is the default one. Without report the track isn't laid out again.
     void removeTransitionByClipUuid(uint32_t clipId, bool report);
+    // To another clip; the track lays itself out afterwards.
+    void moveTransition(uint32_t fromClipId, const std::shared_ptr<Clip>& to);
     bool hasTransitionByClipUuid(uint32_t clipId) const;
     TransitionInfo getTransitionInfoByClipUuid(uint32_t clipId) const;
     void setTransitionRangeByClipUUID(uint32_t clipId, int64_t start, int64_t end);
@@ -65,7 +67,9 @@ private:
     const std::weak_ptr<VideoMainTrack> track_;
     Set set_;  // under the manager's lock
     std::atomic<bool> changed_ = true;
-    Set renderSet_;  // the video render thread's
+    // The video render thread's.
+    Set renderSet_;
+    std::shared_ptr<VideoTransition> shown_;  // in the last frame
 };
 
 }  // namespace duzevuzuve

@@ -49,7 +49,7 @@ public:
 
 protected:
     using Clip::Clip;
-    VideoClip(const VideoClip& other) : Clip(other) {}
+    VideoClip(const VideoClip& other) : Clip(other), outAspect_(other.getOutAspect()) {}
 
     void createEffectMgr() override;
     void onSeek(const PlayPeriod& period, bool preview) override;

@@ -24,6 +24,10 @@ void VideoMainTrack::onRemovedClipLocked(Clip& clip) {
     transitions_->removeTransitionByClipUuid(clip.GetID(), false);
 }
 
+void VideoMainTrack::onSplitClipLocked(Clip& first, const std::shared_ptr<Clip>& second) {
+    transitions_->moveTransition(first.GetID(), second);
+}
+
 TransitionInfo VideoMainTrack::getTransitionInfo(uint32_t clipId) const {
     return transitions_->getTransitionInfoByClipUuid(clipId);
 }

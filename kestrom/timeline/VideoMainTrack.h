@@ -22,6 +22,7 @@ public:
 protected:
     void createEffectMgr() override;
     void onRemovedClipLocked(Clip& clip) override;
+    void onSplitClipLocked(Clip& first, const std::shared_ptr<Clip>& second) override;
     TransitionInfo getTransitionInfo(uint32_t clipId) const override;
     void setTransitionRange(uint32_t clipId, int64_t start, int64_t end) override;
     void onSeek(const PlayPeriod& period, bool preview) override;

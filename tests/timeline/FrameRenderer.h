@@ -80,17 +80,19 @@ public:
     }
     // Draws a later frame of the same play period.
     Picture draw(int64_t t) {
-        VideoCommRenderEnv env{{period_, 0, t - period_.start},
-                               timeline_->getStreamingStates().get(),
-                               reporter.get(),
-                               &graphic,
-                               timeline_};
+        VideoCommRenderEnv env = envAt(t);
         for (int tries = 0; tries < 5000; ++tries) {
             state = timeline_->renderImage(env);
             if (state.rendered && availMediaRenderStatus(state.status)) break;
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
         return read(graphic.getCurrentTarget());
+    }
+
+    // Whether a preview that is paused at that time would draw it again.
+    bool isOutdated(int64_t t) {
+        VideoCommRenderEnv env = envAt(t);
+        return timeline_->needRenderWhenPause(env);
     }
 
     Picture read(KGLRenderTarget* target) {
@@ -109,6 +111,14 @@ public:
     std::shared_ptr<EventReporter> reporter;
 
 private:
+    VideoCommRenderEnv envAt(int64_t t) {
+        return {{period_, 0, t - period_.start},
+                timeline_->getStreamingStates().get(),
+                reporter.get(),
+                &graphic,
+                timeline_};
+    }
+
     std::shared_ptr<Timeline> timeline_;
     PlayPeriod period_;
 };

@@ -174,6 +174,19 @@ TEST_F(TimelineFrameTest, JoinsClipsWithTheirTransition) {
     EXPECT_LT(half(joined, 160).differenceTo(squeezed("long_gop.mp4", 105)), 6);
     expectFrame(renderer.seekTo(frameTime(59)), "numbers.mp4", 59);
     expectFrame(renderer.seekTo(frameTime(90)), "long_gop.mp4", 120);
+
+    // A paused preview notices when the transition that it shows has changed.
+    for (int index : {0, -1}) {
+        main->getTransitionMgr()->removeAllTransition();
+        auto transition = main->getTransitionMgr()->setVideoTransition("sidebyside", index);
+        transition->setTransitionDuration(kSecond);
+        for (int frame : {75, 30}) {
+            renderer.seekTo(frameTime(frame));
+            EXPECT_FALSE(renderer.isOutdated(frameTime(frame)));
+            transition->setIntVal("angle", frame);
+            EXPECT_EQ(renderer.isOutdated(frameTime(frame)), frame == 75) << index;
+        }
+    }
 }
 
 // Fills the frame with one colour.

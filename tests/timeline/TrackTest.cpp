@@ -137,6 +137,83 @@ TEST_F(TrackTest, KeepsClipsWhereTheUserPutThem) {
     EXPECT_EQ(track->getClipByTimelinePosition(99 * kSecond)->getIndex(), 3);
 }
 
+// Both halves together are as long as the clip was, whatever set its length.
+TEST_F(TrackTest, SplitsAClipWithoutMovingTheOthers) {
+    struct {
+        const char* name;
+        std::function<void(Clip&)> prepare;
+        const char* before;
+        const char* after;
+    } const cases[] = {
+        {"own length", [](Clip&) {}, "0-2 2-8 8-10", "0-2 2-5 5-8 8-10"},
+        {"shortened", [](Clip& c) { c.setTrackDuration(4 * kSecond, true); }, "0-2 2-6 6-8",
+         "0-2 2-5 5-6 6-8"},
+        {"lengthened", [](Clip& c) { c.setTrackDuration(8 * kSecond, true); }, "0-2 2-10 10-12",
+         "0-2 2-5 5-10 10-12"},
+        {"least length", [](Clip& c) { c.setMinDuration(7 * kSecond); }, "0-2 2-9 9-11",
+         "0-2 2-5 5-9 9-11"},
+        {"placed", [](Clip& c) { c.setTrackInPoint(4 * kSecond, true); }, "0-2 4-10 10-12",
+         "0-2 4-7 7-10 10-12"},
+        {"faster", [](Clip& c) { c.setSpeed(1.5); }, "0-2 2-6 6-8", "0-2 2-5 5-6 6-8"},
+    };
+    for (auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        track->removeAllClips();
+        fill(*track, "262");
+        c.prepare(*track->getClipByIndex(1));
+        EXPECT_EQ(ranges(*track), c.before);
+        EXPECT_TRUE(track->splitClip(1, 3 * kSecond));
+        EXPECT_EQ(ranges(*track), c.after);
+    }
+}
+
+TEST_F(TrackTest, SplitsWhatBelongsToEitherEnd) {
+    fill(*track, "444");
+    auto transitions = track->getTransitionMgr();
+    for (int i : {0, 1}) transitions->setVideoTransition("test", i)->setTransitionDuration(kSecond);
+    auto behind = transitions->getTransition(1);
+    auto first = track->getClipByIndex(1);
+    first->setFadeDuration({500000, 300000}, true);
+    first->QueryVideoClip()->setOutAspect(1);
+    EXPECT_EQ(ranges(*track), "0-4 3-7 6-10");
+    for (int64_t t : {900000, 3100000}) {
+        EXPECT_FALSE(track->splitClip(1, t)) << "within a transition";
+    }
+
+    ASSERT_TRUE(track->splitClip(1, 2 * kSecond));
+    EXPECT_EQ(ranges(*track), "0-4 3-5 5-7 6-10");
+    auto second = track->getClipByIndex(2);
+    EXPECT_EQ(transitions->getTransition(1), nullptr);
+    EXPECT_EQ(transitions->getTransition(2), behind);
+    EXPECT_EQ(behind->getBoundClip(), second);
+    auto fadeOf = [](Clip& clip) {
+        auto fade = clip.getMediaSource().getFadeDur();
+        return std::pair(fade.fadeIn, fade.fadeOut);
+    };
+    EXPECT_EQ(fadeOf(*first), std::pair(int64_t(500000), int64_t(0)));
+    EXPECT_EQ(fadeOf(*second), std::pair(int64_t(0), int64_t(300000)));
+    EXPECT_EQ(second->QueryVideoClip()->getOutAspect(), 1);
+
+    // The way back: the second half takes the first one's place.
+    track->removeClip(1);
+    second->setTrimInPoint(0);
+    EXPECT_EQ(ranges(*track), "0-4 3-7 6-10");
+    EXPECT_EQ(transitions->getTransition(1), behind);
+}
+
+// A still of 4 s that the user set, and a transition: they overlap within those 4 s.
+TEST_F(TrackTest, PlacesTheTransitionOfAClipWithALengthOfItsOwn) {
+    track->insertClip(fixture("still.jpg"), -1)->setTrackDuration(4 * kSecond, true);
+    fill(*track, "4");
+    auto transition = track->getTransitionMgr()->setVideoTransition("test", 0);
+    transition->setTransitionDuration(kSecond);
+    EXPECT_EQ(ranges(*track), "0-4 3-7");
+    EXPECT_EQ(transition->getRange().getRange(), AVTimeRange(3 * kSecond, 4 * kSecond));
+    auto still = track->getClipByIndex(0);
+    EXPECT_EQ(still->getTrackClipRange(), AVTimeRange(0, 3 * kSecond));
+    EXPECT_EQ(still->getPlayingRange(), AVTimeRange(0, 4 * kSecond));
+}
+
 TEST_F(TrackTest, MapsClipTimeToSourceTime) {
     fill(*track, "4");
     auto clip = track->getClipByIndex(0);
@@ -182,9 +259,10 @@ TEST_F(TrackTest, LastAudioClipLoopsToTheEnd) {
     auto last = music->getClipByIndex(1);
     last->setLoop(true);
     EXPECT_EQ(ranges(*music), "0-2 2-end");
-    music->setTimelineOutPoint(7 * kSecond);
-    music->reArrangeClipInoutPoint();
-    EXPECT_EQ(ranges(*music), "0-2 2-7");
+    for (int end : {7, 9}) {
+        music->setTimelineOutPoint(end * kSecond);
+        EXPECT_EQ(ranges(*music), "0-2 2-" + std::to_string(end));
+    }
     EXPECT_EQ(last->split(kSecond), nullptr);
 }
 
@@ -194,6 +272,8 @@ TEST_F(TrackTest, CollageClipsPlaySideBySide) {
     EXPECT_EQ(ranges(*collage), "0-5 0-5 0-5");
     collage->getClipByIndex(0)->setTrackInPoint(2 * kSecond, true);
     EXPECT_EQ(ranges(*collage), "2-5 0-5 0-5");
+    collage->setTimelineInPoint(kSecond);
+    EXPECT_EQ(timeline->getDuration(), 6 * kSecond);
 }
 
 class CountingTrack : public AudioTrack {
