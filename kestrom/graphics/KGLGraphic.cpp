@@ -15,6 +15,17 @@ namespace {
 
 thread_local KGLGraphic* tlGraphic = nullptr;
 
+// The GPU interface throws at what it can't make.
+template <class Create>
+auto orNull(const char* kind, Create&& create) -> decltype(create()) {
+    try {
+        return create();
+    } catch (const std::exception& error) {
+        av_log(nullptr, AV_LOG_ERROR, "create %s error: %s\n", kind, error.what());
+        return nullptr;
+    }
+}
+
 }  // namespace
 
 KGLGraphic::KGLGraphic() {
@@ -66,6 +77,10 @@ void KGLGraphic::present() {
 bool KGLGraphic::isSoftware() const {
     const std::string& device = renderSystem_->GetRendererInfo().deviceName;
     return device.starts_with("llvmpipe") || device.starts_with("softpipe");
+}
+
+void KGLGraphic::takeContextBack() {
+    renderContext_->restoreRenderState();
 }
 
 KGLGraphic* KGLGraphic::getThreadLocalGraphic() {
@@ -120,51 +135,56 @@ std::shared_ptr<KGLRenderTarget> KGLGraphic::createRenderTarget(KGL::Extent2D si
     auto result = std::make_shared<KGLRenderTarget>();
     result->size = size;
     result->colorTexture = createTexture(size, format);
+    if (!result->colorTexture) return nullptr;
+    result->colorTexture->premultiplied = true;
 
-    KGL::RenderTargetDescriptor desc{.resolution = size};
-    if (depth) {
-        KGL::TextureDescriptor depthDesc = KGL::Texture2DDesc(
-            KGL::Format::D16UNorm, size.width, size.height, KGL::BindFlags::DepthStencilAttachment);
-        depthDesc.mipLevels = 1;
-        result->depthTexture.reset(renderSystem_->CreateTexture(depthDesc));
-        desc.attachments.push_back({KGL::AttachmentType::Depth, result->depthTexture.get()});
-    }
-    desc.attachments.push_back({KGL::AttachmentType::Color, result->colorTexture->texture.get()});
-    result->renderTarget.reset(renderSystem_->CreateRenderTarget(desc));
-    resources_.cache(GraphicResourceType::renderTarget, result);
-    return result;
+    return orNull("render target", [&]() -> std::shared_ptr<KGLRenderTarget> {
+        KGL::RenderTargetDescriptor desc{.resolution = size};
+        if (depth) {
+            KGL::TextureDescriptor depthDesc =
+                KGL::Texture2DDesc(KGL::Format::D16UNorm, size.width, size.height,
+                                   KGL::BindFlags::DepthStencilAttachment);
+            depthDesc.mipLevels = 1;
+            depthDesc.miscFlags = KGL::MiscFlags::NoInitialData;
+            result->depthTexture.reset(renderSystem_->CreateTexture(depthDesc));
+            desc.attachments.push_back({KGL::AttachmentType::Depth, result->depthTexture.get()});
+        }
+        desc.attachments.push_back(
+            {KGL::AttachmentType::Color, result->colorTexture->texture.get()});
+        result->renderTarget.reset(renderSystem_->CreateRenderTarget(desc));
+        if (!result->renderTarget->available()) return nullptr;
+        resources_.cache(GraphicResourceType::renderTarget, result);
+        return result;
+    });
 }
 
 std::shared_ptr<KGLVertexBuffer> KGLGraphic::createVertexBuffer(
     const VertexBufferCreateInfo& info) {
-    auto result = std::make_shared<KGLVertexBuffer>();
-    static_cast<VertexBufferCreateInfo&>(*result) = info;
+    return orNull("vertex buffer", [&] {
+        auto result = std::make_shared<KGLVertexBuffer>();
+        static_cast<VertexBufferCreateInfo&>(*result) = info;
 
-    KGL::BufferDescriptor vertices = KGL::VertexBufferDesc(info.vertexBytes, info.vertexFormat);
-    vertices.miscFlags = KGL::MiscFlags::DynamicUsage;
-    result->vertexBuffer.reset(renderSystem_->CreateBuffer(vertices));
-    if (info.indexBytes > 0) {
-        KGL::BufferDescriptor indices = KGL::IndexBufferDesc(info.indexBytes, info.indexFormat);
-        indices.miscFlags = KGL::MiscFlags::DynamicUsage;
-        result->indexBuffer.reset(renderSystem_->CreateBuffer(indices));
-    }
-    resources_.cache(GraphicResourceType::vertexBuffer, result);
-    return result;
+        KGL::BufferDescriptor vertices = KGL::VertexBufferDesc(info.vertexBytes, info.vertexFormat);
+        vertices.miscFlags = KGL::MiscFlags::DynamicUsage;
+        result->vertexBuffer.reset(renderSystem_->CreateBuffer(vertices));
+        if (info.indexBytes > 0) {
+            KGL::BufferDescriptor indices = KGL::IndexBufferDesc(info.indexBytes, info.indexFormat);
+            indices.miscFlags = KGL::MiscFlags::DynamicUsage;
+            result->indexBuffer.reset(renderSystem_->CreateBuffer(indices));
+        }
+        resources_.cache(GraphicResourceType::vertexBuffer, result);
+        return result;
+    });
 }
 
 std::shared_ptr<KGLTexture> KGLGraphic::createTexture(KGL::Extent2D size, KGL::Format format,
                                                       KGL::SamplerFilter filter,
                                                       KGL::SamplerAddressMode addressMode,
                                                       const uint8_t* data, int bytes) {
-    auto result = std::make_shared<KGLTexture>();
-    result->size = size;
-    result->format = format;
-    result->filter = filter;
-    result->addressMode = addressMode;
-
     KGL::TextureDescriptor desc = KGL::Texture2DDesc(
         format, size.width, size.height, KGL::BindFlags::Sampled | KGL::BindFlags::ColorAttachment);
     desc.mipLevels = 1;
+    desc.miscFlags = KGL::MiscFlags::NoInitialData;
     desc.hasSampleDesc = true;
     desc.sampleDesc = {.addressModeU = addressMode,
                        .addressModeV = addressMode,
@@ -175,7 +195,16 @@ std::shared_ptr<KGLTexture> KGLGraphic::createTexture(KGL::Extent2D size, KGL::F
     const KGL::FormatAttributes& attributes = KGL::GetFormatAttribs(format);
     const KGL::SrcImageDescriptor image{attributes.format, attributes.dataType, data,
                                         size_t(bytes)};
-    result->texture.reset(renderSystem_->CreateTexture(desc, data && bytes > 0 ? &image : nullptr));
+    const bool filled = data && bytes > 0;
+
+    auto result = std::make_shared<KGLTexture>();
+    result->texture.reset(orNull(
+        "texture", [&] { return renderSystem_->CreateTexture(desc, filled ? &image : nullptr); }));
+    if (!result->texture) return nullptr;
+    result->size = size;
+    result->format = format;
+    result->filter = filter;
+    result->addressMode = addressMode;
     resources_.cache(GraphicResourceType::texture, result);
     return result;
 }

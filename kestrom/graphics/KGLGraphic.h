@@ -45,7 +45,12 @@ public:
 
     static KGLGraphic* getThreadLocalGraphic();
 
-    // Null when a shader doesn't compile or link.
+    // To be called after other code, such as a text renderer, has drawn in this context: nothing
+    // that it leaves behind changes what is drawn next.
+    void takeContextBack();
+
+    // All of these answer null for what the driver refuses, with the reason in the log: a shader
+    // that doesn't compile, a size or a format that it can't store or draw into, too few bytes.
     std::shared_ptr<KGLShaderProgram> createShaderProgram(const ShaderProgramCreateInfo& info);
     std::shared_ptr<KGLRenderTarget> createRenderTarget(
         KGL::Extent2D size, KGL::Format format = KGL::Format::RGBA8UNorm, bool depth = false);

@@ -18,7 +18,6 @@ public:
                   const VsyncDescriptor& vsync)
         : Identified(renderSystem), videoMode_(videoMode), vsync_(vsync) {}
 
-    virtual bool available() const { return true; }
     virtual void Present() = 0;
 
     // Both answer false and keep the old settings when the new ones can't be had.
@@ -26,6 +25,8 @@ public:
     bool SetVsync(const VsyncDescriptor& vsync);
     // With the cache off, every change of state reaches the GPU, known or not.
     virtual void disableRenderStateCache(bool /*disable*/) {}
+    // Undoes what other code has set on the GPU.
+    virtual void restoreRenderState() {}
 
     const VideoModeDescriptor& GetVideoMode() const { return videoMode_; }
     const VsyncDescriptor& GetVsync() const { return vsync_; }

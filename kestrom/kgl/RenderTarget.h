@@ -31,6 +31,7 @@ class RenderTarget : public Numbered<RenderTarget, kRenderTarget> {
 public:
     using Numbered::Numbered;
 
+    virtual bool available() const { return true; }  // false: the driver can't draw into it
     virtual Extent2D GetResolution() const = 0;
     virtual uint32_t GetSamples() const = 0;
     virtual uint32_t GetNumColorAttachments() const = 0;

@@ -126,6 +126,7 @@ TEST_F(DrawerTest, SolidColorsComeInEitherOrder) {
     auto target = gpu()->createRenderTarget({8, 8});
     auto shown = [&](const std::shared_ptr<KGLTexture>& texture) {
         graphic.getStandardPainter()->resetUniforms();
+        graphic.getStandardPainter()->texPremultied = 1;  // shows the bytes as they are
         graphic.getStandardPainter()->draw(graphic.getStandardVertexBuffer(), texture.get(),
                                            target.get(), nullptr, 0);
         const auto c = gpu()->captureColor(target.get(), 1.5f, -0.2f);
@@ -195,4 +196,62 @@ TEST_F(DrawerTest, TakesOverWhatAnotherRendererDrew) {
     target =
         SkiaOpenGLTexture(foreign.getName(), false, false).renderToKGL(&graphic, nullptr, 0, 0);
     EXPECT_EQ(target->size, (KGL::Extent2D{1920, 1080}));
+}
+
+TEST_F(DrawerTest, AnotherRenderersStateChangesNothing) {
+    const auto target = gpu()->createRenderTarget({8, 8});
+    const uint32_t name = target->colorTexture->getOpenGLTextureId();
+    EXPECT_TRUE(glIsTexture(name));
+
+    GLuint sampler = 0, buffer = 0, array = 0;
+    glGenSamplers(1, &sampler);
+    glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+    glBindSampler(0, sampler);
+    glBindTexture(GL_TEXTURE_2D, name);
+    glGenBuffers(1, &buffer);
+    glBindBuffer(GL_PIXEL_UNPACK_BUFFER, buffer);
+    glBindBuffer(GL_PIXEL_PACK_BUFFER, buffer);
+    glGenVertexArrays(1, &array);
+    glBindVertexArray(array);
+    for (GLenum state : {GL_SCISSOR_TEST, GL_STENCIL_TEST, GL_BLEND, GL_CULL_FACE, GL_DEPTH_TEST})
+        glEnable(state);
+    glScissor(0, 0, 1, 1);
+    glStencilFunc(GL_NEVER, 0, 0);
+    glColorMask(0, 0, 0, 0);
+    glPixelStorei(GL_UNPACK_ROW_LENGTH, 5);
+    glPixelStorei(GL_UNPACK_SKIP_ROWS, 1);
+    glPixelStorei(GL_PACK_SKIP_PIXELS, 1);
+    gpu()->takeContextBack();
+
+    gpu()->clearRenderTargetColor(target.get(), {0, 1, 0, 1});
+    EXPECT_EQ(gpu()->captureColor(target.get(), 1, 1).g, 1);
+    const auto stripes = texture({2, 2}, [](int x, int) {
+        return std::array<uint8_t, 4>{uint8_t(x * 255), 0, 0, 255};
+    });
+    const KGL::Viewport corner{6, 6, 2, 2};
+    stripes->opaque = true;
+    graphic.drawUnchanged(stripes.get(), target.get(), &corner);
+    EXPECT_EQ(gpu()->captureColor(target.get(), 1, 1).r, 1);
+    graphic.drawUnchanged(stripes.get(), target.get());
+    EXPECT_NEAR(redOf(target.get()), 159, 1);  // between the stripes, so it was smoothed
+    glDeleteSamplers(1, &sampler);
+    glDeleteBuffers(1, &buffer);
+    glDeleteVertexArrays(1, &array);
+}
+
+TEST_F(DrawerTest, FactoriesAnswerNullForWhatTheDriverRefuses) {
+    const uint8_t bytes[64] = {};
+    const auto filled = [&](KGL::Extent2D size, KGL::Format format) {
+        return gpu()->createTexture(size, format, KGL::SamplerFilter::Linear,
+                                    KGL::SamplerAddressMode::Clamp, bytes, sizeof bytes);
+    };
+    EXPECT_TRUE(filled({4, 4}, KGL::Format::RGBA8UNorm));
+    EXPECT_FALSE(filled({4, 5}, KGL::Format::RGBA8UNorm));
+    EXPECT_FALSE(filled({4, 4}, KGL::Format::Undefined));
+    EXPECT_FALSE(gpu()->createTexture({0, 0}));
+    EXPECT_FALSE(gpu()->createTexture({1u << 20, 4}));
+    EXPECT_FALSE(gpu()->createRenderTarget({1u << 20, 4}));
+    EXPECT_FALSE(gpu()->createRenderTarget({8, 8}, KGL::Format::RGB8SNorm));
+    EXPECT_TRUE(gpu()->createRenderTarget({8, 8}, KGL::Format::RGBA16Float, true));
+    EXPECT_FALSE(gpu()->createTexture({8, 8})->updateTexture(bytes, sizeof bytes));
 }

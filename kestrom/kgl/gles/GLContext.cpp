@@ -49,11 +49,7 @@ GLContext* GLContext::Active() {
 
 void GLContext::InitRenderStates() {
     stateManager_.DetermineExtensionsAndLimits();
-    stateManager_.Reset();
-    stateManager_.Enable(GLState::PrimitiveRestartFixedIndex);
-    stateManager_.SetFrontFace(GL_CW);
-    stateManager_.SetPixelStorePack(0, 1);
-    stateManager_.SetPixelStoreUnpack(0, 0, 1);
+    stateManager_.Restore();
 }
 
 void GLContext::Resize(const Extent2D& size) {

@@ -62,8 +62,10 @@ void AttachRenderbuffer(GLuint renderbuffer, GLenum attachment, GLenum target) {
     KGL_CHECK(glFramebufferRenderbuffer(target, attachment, GL_RENDERBUFFER, renderbuffer));
 }
 
-void ValidateFramebufferStatus(const char* info) {
-    GLThrowIfFailed(glCheckFramebufferStatus(GL_FRAMEBUFFER), GL_FRAMEBUFFER_COMPLETE, info);
+bool ValidateFramebufferStatus(const char* info) {
+    const GLenum status = glCheckFramebufferStatus(GL_FRAMEBUFFER);
+    GLThrowIfFailed(status, GL_FRAMEBUFFER_COMPLETE, info);
+    return status == GL_FRAMEBUFFER_COMPLETE;
 }
 
 }  // namespace KGL

@@ -43,7 +43,7 @@ void AttachTexture(const GLTexture& texture, GLenum attachment, uint32_t mipLeve
                    uint32_t arrayLayer, GLenum target = GL_FRAMEBUFFER);
 void AttachRenderbuffer(GLuint renderbuffer, GLenum attachment, GLenum target = GL_FRAMEBUFFER);
 
-// Logs `info` when the bound framebuffer can't be drawn into.
-void ValidateFramebufferStatus(const char* info);
+// False, with `info` in the log, when the bound framebuffer can't be drawn into.
+bool ValidateFramebufferStatus(const char* info);
 
 }  // namespace KGL

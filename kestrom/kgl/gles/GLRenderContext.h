@@ -19,6 +19,7 @@ public:
     void disableRenderStateCache(bool disable) override {
         context_->GetStateManager().DisableCache(disable);
     }
+    void restoreRenderState() override { context_->GetStateManager().Restore(); }
     Extent2D GetResolution() const override { return context_->GetSize(); }
     uint32_t GetSamples() const override { return samples_; }
     const RenderPass* GetRenderPass() const override { return nullptr; }

@@ -18,21 +18,22 @@ GLRenderTarget::GLRenderTarget(RenderSystem* renderSystem, const RenderTargetDes
     framebuffer_.Bind();
     if (desc.attachments.empty()) {
         AttachOwnBuffer(GL_R8, GL_COLOR_ATTACHMENT0);
-        ValidateFramebufferStatus(
+        complete_ = ValidateFramebufferStatus(
             "initializing default parameters for framebuffer object (FBO) failed");
         return;
     }
     const std::vector<AttachedTexture> textures = AttachTextures(desc.attachments);
     if (samples_ == 1) AttachDepthStencilBuffers(desc.attachments);
     SetDrawBuffers();
-    ValidateFramebufferStatus("color attachment to framebuffer object (FBO) failed");
+    complete_ = ValidateFramebufferStatus("color attachment to framebuffer object (FBO) failed");
     if (samples_ == 1) return;
 
     sampledFramebuffer_.emplace().Bind();
     for (const auto& [point, internalFormat] : textures) AttachOwnBuffer(internalFormat, point);
     AttachDepthStencilBuffers(desc.attachments);
     SetDrawBuffers();
-    ValidateFramebufferStatus("color attachments to multi-sample framebuffer object (FBO) failed");
+    complete_ &= ValidateFramebufferStatus(
+        "color attachments to multi-sample framebuffer object (FBO) failed");
 }
 
 GLRenderTarget::~GLRenderTarget() {

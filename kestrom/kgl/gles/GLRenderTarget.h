@@ -15,6 +15,7 @@ public:
     GLRenderTarget(RenderSystem* renderSystem, const RenderTargetDescriptor& desc);
     ~GLRenderTarget() override;
 
+    bool available() const override { return complete_; }
     Extent2D GetResolution() const override { return resolution_; }
     uint32_t GetSamples() const override { return samples_; }
     uint32_t GetNumColorAttachments() const override { return uint32_t(colorAttachments_.size()); }
@@ -41,6 +42,7 @@ private:
     Extent2D resolution_;
     uint32_t samples_;
     const RenderPass* renderPass_;
+    bool complete_ = false;
     GLbitfield buffers_ = 0;  // those that the target has, as glClear() names them
     std::vector<GLenum> colorAttachments_;
     GLFramebuffer framebuffer_;  // holds the textures

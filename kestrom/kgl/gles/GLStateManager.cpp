@@ -81,8 +81,34 @@ void GLStateManager::DetermineExtensionsAndLimits() {
     KGL_CHECK(glGetFloatv(GL_ALIASED_LINE_WIDTH_RANGE, lineWidthRange_.data()));
 }
 
-void GLStateManager::Reset() {
-    for (size_t i = 0; i < enabled_.size(); ++i) KGL_CHECK(enabled_[i] = glIsEnabled(kStates[i]));
+void GLStateManager::Restore() {
+    const bool cacheWasDisabled = std::exchange(cacheDisabled_, true);
+    for (size_t i = 0; i < enabled_.size(); ++i)
+        Set(GLState(i),
+            GLState(i) == GLState::Dither || GLState(i) == GLState::PrimitiveRestartFixedIndex);
+    SetFrontFace(GL_CW);
+    SetDepthMask(true);
+    KGL_CHECK(glStencilMask(~0u));
+    KGL_CHECK(glColorMask(1, 1, 1, 1));
+    depthStencilState_ = nullptr;
+    rasterizerState_ = nullptr;
+    blendState_ = nullptr;
+
+    SetPixelStorePack(0, 1);
+    SetPixelStoreUnpack(0, 0, 1);
+    for (GLenum skipped : {GL_PACK_SKIP_PIXELS, GL_PACK_SKIP_ROWS, GL_UNPACK_SKIP_PIXELS,
+                           GL_UNPACK_SKIP_ROWS, GL_UNPACK_SKIP_IMAGES})
+        KGL_CHECK(glPixelStorei(skipped, 0));
+
+    BindShaderProgram(0);
+    BindVertexArray(0);
+    for (size_t i = 0; i < buffers_.size(); ++i) BindBuffer(GLBufferTarget(i), 0);
+    for (uint32_t i = 0; i < numTextureLayers; ++i) BindSampler(i, 0);
+    UnbindTextures(0, numTextureLayers);
+    ActiveTexture(0);
+    BindFramebuffer(GLFramebufferTarget::Framebuffer, defaultFramebuffer_);
+    BindRenderbuffer(0);
+    cacheDisabled_ = cacheWasDisabled;
 }
 
 void GLStateManager::Set(GLState state, bool enabled) {

@@ -75,7 +75,8 @@ public:
     GLStateManager& operator=(const GLStateManager&) = delete;
 
     void DetermineExtensionsAndLimits();
-    void Reset();  // reads what OpenGL has switched on
+    // Brings OpenGL into the state that drawing starts from, whatever other code made of it.
+    void Restore();
     void DisableCache(bool disable) { cacheDisabled_ = disable; }
 
     void Set(GLState state, bool enabled);

@@ -172,6 +172,11 @@ void GLTexture::AllocTextureStorage(const SrcImageDescriptor* image) {
             glTexStorage3D(target, levels, internalFormat_, width, height, GLsizei(extent.depth)));
     else
         KGL_CHECK(glTexStorage2D(target, levels, internalFormat_, width, height));
+    GLint allocated = 0;
+    KGL_CHECK(glGetTexParameteriv(target, GL_TEXTURE_IMMUTABLE_FORMAT, &allocated));
+    if (!allocated)
+        throw std::runtime_error("no storage for a texture of " + std::to_string(width) + " x " +
+                                 std::to_string(height) + " pixels");
     SetSampling();
 
     const bool holdsClearValue = IsFloatFormat(desc_.format) || IsDepthStencilFormat(desc_.format);
