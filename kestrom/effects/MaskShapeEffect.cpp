@@ -88,7 +88,6 @@ MediaRenderState MaskShapeEffect::doRender(VideoCommRenderEnv& env, VideoCustomR
     painter->draw({.vertexBuffer = env.graphic->getStandardVertexBuffer(),
                    .textures = {info.getImage(0), mask_->colorTexture.get()}},
                   info.target, nullptr, painter->getGsoIndex(PipelineBlendState::copy));
-    info.target->colorTexture->premultiplied = true;
     return {};
 }
 

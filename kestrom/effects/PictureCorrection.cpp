@@ -75,8 +75,11 @@ uniform float blurWeight;
 
 void main() {
     vec4 soft = blur(blurred, vec2(texelWidth, 0.0));
-    vec4 color = texture2D(tex, uv) * (1.0 + blurWeight) - soft * blurWeight;
-    gl_FragColor = vec4(addVignette(color.rgb), color.a);
+    soft = straight(soft);
+    vec4 color = texture2D(tex, uv);
+    color = straight(color);
+    color.rgb = addVignette(mix(soft.rgb, color.rgb, 1.0 + blurWeight));
+    gl_FragColor = multiplied(color);
 }
 )") {
         uniforms_.addUniformValue("blurred", &blurred_);

@@ -76,14 +76,15 @@ vec3 brighten(vec3 color) {
 
 void main() {
     vec4 picture = texture2D(tex, uv);
-    vec3 color = picture.rgb;
+    vec3 color = straight(picture).rgb;
     if (warms == 1) color = warm(color);
     if (shades == 1) color = shade(color);
     if (saturates == 1) color = saturate(color);
     if (brightens == 1) color = brighten(color);
     if (stretches == 1) color = color * alpha_c + gamma_c / 255.0;
     if (shiftsHue == 1) color = shiftHue(color);
-    gl_FragColor = vec4(addVignette(color), picture.a);
+    picture.rgb = addVignette(color);
+    gl_FragColor = multiplied(picture);
 }
 )") {
     addSwitch("warms", &warms_);

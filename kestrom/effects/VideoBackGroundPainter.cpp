@@ -56,8 +56,9 @@ void VideoBackGroundPainter::drawBG(VideoCommRenderEnv& env, KGLTexture* clip,
 
 void VideoBackGroundPainter::drawBG(VideoCommRenderEnv& env, KGLRenderTarget* target) {
     if (mode_ == kColor) {
-        env.graphic->getKGLGraphic()->clearRenderTargetColor(
-            target, {color_[0], color_[1], color_[2], color_[3]});
+        // Whatever its alpha: a frame has nothing behind its background.
+        env.graphic->getKGLGraphic()->clearRenderTargetColor(target,
+                                                             {color_[0], color_[1], color_[2], 1});
         return;
     }
     if (!loader_) return;

@@ -15,10 +15,12 @@ uniform sampler2D tex;
 
 void main() {
     vec4 color = texture2D(tex, uv);
+    color = straight(color);
     float spread = max(max(color.r, color.g), color.b) - min(min(color.r, color.g), color.b);
     float luma = dot(color.rgb, vec3(0.072186, 0.715158, 0.212656));
     color.rgb = clamp(luma + (color.rgb - luma) * (1.0 + 0.12 * (1.0 - spread)), 0.0, 1.0);
-    gl_FragColor = color * 1.13212895 - 16.78048706 / 255.0;
+    color = clamp(color * 1.13212895 - 16.78048706 / 255.0, 0.0, 1.0);
+    gl_FragColor = multiplied(color);
 }
 )";
 

@@ -40,8 +40,8 @@ KGLTexture* VideoFrameCutter::drawCutTarget(VideoCommRenderEnv& env, KGLTexture*
     StandardPainter* painter = env.graphic->getStandardPainter();
     painter->resetUniforms();
     painter->setMVP(&calculator_.getMatrix());
+    painter->texPremultied = frame->premultiplied;
     painter->draw(env.graphic->getStandardVertexBuffer(), frame, target_.get(), nullptr, 0);
-    target_->colorTexture->premultiplied = frame->premultiplied;
     return target_->colorTexture.get();
 }
 
@@ -104,15 +104,11 @@ MediaRenderState VideoNormalizeEffect::doRender(VideoCommRenderEnv& env,
                         !vmirror_ && !hmirror_ && transformer->getMatrix().isIdentity();
     if (covering && asItIs) {
         gpu->copyTexture(*picture, target);
-        target->colorTexture->premultiplied = false;
         return {};
     }
 
     // The target may come from a pool and the picture may be transparent.
-    if (!info.keep) {
-        gpu->clearRenderTargetColor(target, clearColor(info.opaque));
-        target->colorTexture->premultiplied = !info.opaque;
-    }
+    if (!info.keep) gpu->clearRenderTargetColor(target, clearColor(info.opaque));
     KGLVertexBuffer* quad =
         env.graphic->getStandardVertexBuffer({.flip = vmirror_, .mirror = hmirror_});
     if (info.opaque && (!covering || alwaysBackground_ || alpha < 1.f)) {

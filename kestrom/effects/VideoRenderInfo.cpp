@@ -10,8 +10,7 @@ namespace {
 
 void drawUnchanged(Graphic& graphic, KGLTexture* picture, KGLRenderTarget* target, bool opaque,
                    bool keep) {
-    auto* targetTexture = target->colorTexture.get();
-    if (!picture || targetTexture == picture) {
+    if (!picture || target->colorTexture.get() == picture) {
         if (!keep) {
             graphic.getKGLGraphic()->clearRenderTargetColor(target, clearColor(opaque));
         }
@@ -19,7 +18,6 @@ void drawUnchanged(Graphic& graphic, KGLTexture* picture, KGLRenderTarget* targe
     }
     if (!keep) {
         graphic.drawUnchanged(picture, target);
-        targetTexture->premultiplied = picture->premultiplied;
         return;
     }
     auto* painter = graphic.getStandardPainter();

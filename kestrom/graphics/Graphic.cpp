@@ -98,12 +98,14 @@ void Graphic::drawUnchanged(KGLTexture* picture, KGLRenderTarget* target,
         viewport ? *viewport : KGL::Viewport{0, 0, float(size.width), float(size.height)};
     const bool fits = place.width == picture->size.width && place.height == picture->size.height &&
                       place.x == std::floor(place.x) && place.y == std::floor(place.y);
-    if (fits && picture->format == KGL::Format::RGBA8UNorm) {
+    const bool asItIs = picture->premultiplied || picture->opaque;
+    if (fits && asItIs && picture->format == KGL::Format::RGBA8UNorm) {
         graphic_->copyTexture(*picture, target, int(place.x), int(place.y));
         return;
     }
     StandardPainter* painter = getStandardPainter();
     painter->resetUniforms();
+    painter->texPremultied = picture->premultiplied;
     painter->draw(getStandardVertexBuffer(), picture, target, &place, 0);
 }
 

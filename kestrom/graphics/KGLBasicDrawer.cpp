@@ -4,9 +4,17 @@
 #include "kestrom/graphics/KGLGraphic.h"
 
 namespace duzevuzuve {
+namespace {
+
+// Macros, because a fragment program may go on with "#extension" lines.
+constexpr char kAlphaHelpers[] =
+    "#define straight(color) vec4((color).rgb / max((color).a, 0.001), (color).a)\n"
+    "#define multiplied(color) vec4(clamp((color).rgb, 0.0, 1.0) * (color).a, (color).a)\n";
+
+}  // namespace
 
 KGLShaderProgram* KGLBasicDrawer::findProgram(KGLGraphic* graphic) {
-    const std::string defines = getShaderDefines();
+    const std::string defines = kAlphaHelpers + getShaderDefines();
     std::shared_ptr<KGLShaderProgram>& program = programs_[defines];
     if (!program) {
         ShaderProgramCreateInfo info = getShaderProgramCreateInfo();

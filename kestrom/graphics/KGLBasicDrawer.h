@@ -29,6 +29,12 @@ struct KGLDrawData {
 
 // Base of every painter: its shader program, built at the first draw, and the draw itself. A
 // painter only describes its program, its mesh and its uniforms, and stays with one graphic.
+//
+// What a fragment program reads from a picture is multiplied by its alpha, and so must be what it
+// writes. One that changes colours does so in between:
+//     vec4 color = straight(texture2D(tex, uv));
+//     ...
+//     gl_FragColor = multiplied(color);
 class KGLBasicDrawer {
 public:
     KGLBasicDrawer() = default;

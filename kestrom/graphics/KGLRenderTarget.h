@@ -5,7 +5,8 @@
 
 namespace duzevuzuve {
 
-// A picture that can be drawn into. Made by KGLGraphic::createRenderTarget.
+// A picture that can be drawn into, its colours multiplied by alpha. Made by
+// KGLGraphic::createRenderTarget.
 class KGLRenderTarget {
 public:
     uint32_t getUniqueID() const { return uniqueIDOf(renderTarget); }

@@ -20,10 +20,8 @@ uniform sampler2D tex;
 uniform sampler2D mask;
 
 vec4 filterColor(vec2 tuv) {
-    vec4 color = texture2D(tex, tuv);
     float shown = texture2D(mask, tuv).r;
-    color.a *= hollow_out == 1 ? 1.0 - shown : shown;
-    return vec4(color.rgb * color.a, color.a);
+    return texture2D(tex, tuv) * (hollow_out == 1 ? 1.0 - shown : shown);
 }
 )";
 }

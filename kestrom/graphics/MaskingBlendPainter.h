@@ -4,7 +4,7 @@
 
 namespace duzevuzuve {
 
-// Paints the first texture where the second, a mask, is bright. Colours come out premultiplied.
+// Paints the first texture where the second, a mask, is bright.
 class MaskingBlendPainter : public ByPassBasePainter {
 public:
     MaskingBlendPainter();

@@ -1,5 +1,6 @@
 #include "kestrom/graphics/MeshShapePainter.h"
 
+#include "kestrom/graphics/PosUvVertexPainter.h"
 #include "kestrom/graphics/PosVertex.h"
 
 namespace duzevuzuve {
@@ -42,10 +43,9 @@ ShaderProgramCreateInfo MeshShapePainter::getShaderProgramCreateInfo() {
     ShaderProgramCreateInfo info = describe(R"(
 precision mediump float;
 uniform vec4 color;
-void main() { gl_FragColor = color; }
+void main() { gl_FragColor = multiplied(color); }
 )");
-    info.renderState.blend.blendEnabled = blend_;
-    info.renderState.blend.srcAlpha = KGL::BlendOp::One;
+    if (blend_) info.renderState = blendState(KGL::BlendOp::One, KGL::BlendOp::InvSrcAlpha);
     return info;
 }
 

@@ -32,7 +32,7 @@ void PIPBlendModePainter::resetUniforms() {
 ShaderProgramCreateInfo PIPBlendModePainter::getShaderProgramCreateInfo() {
     ShaderProgramCreateInfo info = MVPBasePainter::getShaderProgramCreateInfo();
     info.fragmentShader.insert(0, kFramebufferFetch);
-    info.renderState = blendState(KGL::BlendOp::SrcAlpha, KGL::BlendOp::InvSrcAlpha);
+    info.renderState = blendState(KGL::BlendOp::One, KGL::BlendOp::InvSrcAlpha);
     return info;
 }
 
@@ -77,7 +77,8 @@ vec4 filterColor(vec2 tuv) {
     vec4 base = PIP_BASE_COLOR;
     vec4 color = texture2D(tex, tuv);
     color.rgb /= texPremultied == 1 ? max(color.a, 0.001) : 1.0;
-    return vec4(clamp(blend(color.rgb, base.rgb, base.a), 0.0, 1.0), color.a * alpha);
+    color = vec4(blend(color.rgb, base.rgb, base.a), color.a * alpha);
+    return multiplied(color);
 }
 )";
 }

@@ -16,8 +16,7 @@ vec4 filterColor(vec2 tuv) {
     vec2 part = leftright == 1 ? vec2(0.5, 1.0) : vec2(1.0, 0.5);
     vec3 color = texture2D(tex, tuv * part + (1.0 - part)).rgb;
     float alpha = texture2D(tex, tuv * part).g;
-    if (premultied == 1 && alpha != 0.0) color /= alpha;
-    return vec4(color, alpha);
+    return vec4(premultied == 1 ? min(color, alpha) : color * alpha, alpha);
 }
 )";
 }

@@ -21,6 +21,7 @@ void SkiaOpenGLTexture::bindTextures(KGL::CommandBuffer* commands, KGLShaderProg
 void SkiaOpenGLTexture::renderToTarget(Graphic* graphic, KGLRenderTarget* target) {
     StandardPainter* painter = graphic->getStandardPainter();
     painter->resetUniforms();
+    painter->texPremultied = 1;
     painter->draw({.vertexBuffer = graphic->getStandardVertexBuffer(layout_), .callback = this},
                   target, nullptr, 0);
 }

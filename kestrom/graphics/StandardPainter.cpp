@@ -31,9 +31,9 @@ void StandardPainter::resetUniforms() {
 ShaderProgramCreateInfo StandardPainter::getShaderProgramCreateInfo() {
     using KGL::BlendOp;
     ShaderProgramCreateInfo info = MVPBasePainter::getShaderProgramCreateInfo();
-    info.extraRenderStates = {blendState(BlendOp::SrcAlpha, BlendOp::InvSrcAlpha),
+    info.extraRenderStates = {blendState(BlendOp::One, BlendOp::InvSrcAlpha),
                               blendState(BlendOp::One, BlendOp::One),
-                              blendState(BlendOp::DstColor, BlendOp::Zero)};
+                              blendState(BlendOp::DstColor, BlendOp::InvSrcAlpha)};
     return info;
 }
 
@@ -45,11 +45,11 @@ uniform float edge;
 
 vec4 filterColor(vec2 tuv) {
     vec4 color = texture2D(tex, tuv);
-    color.rgb /= texPremultied == 1 ? max(color.a, 0.001) : 1.0;
-    color.a *= alpha;
+    if (texPremultied == 0) color.rgb *= color.a;
+    color *= alpha;
     if (edgeEnable == 1) {
         vec2 inside = min(tuv, 1.0 - tuv);
-        color.a *= clamp(min(inside.x, inside.y) / edge, 0.0, 1.0);
+        color *= clamp(min(inside.x, inside.y) / edge, 0.0, 1.0);
     }
     return bgr == 1 ? color.bgra : color;
 }

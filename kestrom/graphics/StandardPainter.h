@@ -4,8 +4,7 @@
 
 namespace duzevuzuve {
 
-// Paints one texture: the painter for everything that needs no other. Its colours come out
-// straight, not premultiplied.
+// Paints one texture: the painter for everything that needs no other.
 class StandardPainter : public MVPBasePainter {
 public:
     StandardPainter();

@@ -38,7 +38,8 @@ uniform mat3 colorMatrix;
 uniform vec3 colorOffset;
 
 vec4 filterColor(vec2 tuv) {
-    return vec4(convertColor(colorMatrix * readYuv(tuv) + colorOffset), readAlpha(tuv));
+    vec4 color = vec4(convertColor(colorMatrix * readYuv(tuv) + colorOffset), readAlpha(tuv));
+    return multiplied(color);
 }
 )";
 

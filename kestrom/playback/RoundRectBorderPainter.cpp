@@ -26,14 +26,14 @@ float rect_shape(vec2 p) {
 vec4 filterColor(vec2 tuv) {
     vec2 p = tuv * 2.0 - 1.0;
     p.x *= aspect;
-    return vec4(bgColor.rgb, 1.0 - rect_shape(p));
+    return vec4(bgColor.rgb, 1.0) * (1.0 - rect_shape(p));
 }
 )";
 }
 
 ShaderProgramCreateInfo RoundRectBorderPainter::getShaderProgramCreateInfo() {
     ShaderProgramCreateInfo info = ByPassBasePainter::getShaderProgramCreateInfo();
-    info.renderState = blendState(KGL::BlendOp::SrcAlpha, KGL::BlendOp::InvSrcAlpha);
+    info.renderState = blendState(KGL::BlendOp::One, KGL::BlendOp::InvSrcAlpha);
     return info;
 }
 

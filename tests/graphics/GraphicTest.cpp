@@ -76,6 +76,7 @@ TEST_F(GraphicTest, BlurSpreadsAPointAndKeepsItsLight) {
 // Copying is only the faster way to the same picture.
 TEST_F(GraphicTest, CopiesToWhereItWouldDraw) {
     auto picture = gpu()->createSolidColorTexture(int(0xFF00FF00), false);
+    picture->opaque = true;
     const KGL::Viewport copied{3, 1, 2, 2}, drawn{3, 1, 2, 2.5f};
     for (const KGL::Viewport& place : {copied, drawn}) {
         auto target = gpu()->createRenderTarget({8, 8});

@@ -30,10 +30,10 @@ TEST_F(PainterTest, StandardPainterMeetsWhatIsThere) {
     const struct {
         PipelineBlendState blend;
         Eigen::Vector4f expected;
-    } cases[] = {{PipelineBlendState::copy, {1, 0, 0, 0.5f}},
+    } cases[] = {{PipelineBlendState::copy, {0.5f, 0, 0, 0.5f}},
                  {PipelineBlendState::over, {0.6f, 0.2f, 0.2f, 1}},
-                 {PipelineBlendState::add, {1, 0.4f, 0.4f, 1}},
-                 {PipelineBlendState::multiply, {0.2f, 0, 0, 1}}};
+                 {PipelineBlendState::add, {0.7f, 0.4f, 0.4f, 1}},
+                 {PipelineBlendState::multiply, {0.2f, 0.2f, 0.2f, 1}}};
     for (const auto& c : cases) {
         gpu()->clearRenderTargetColor(target_.get(), {0.2f, 0.4f, 0.4f, 1});
         painter.draw(graphic.getStandardVertexBuffer(), half.get(), target_.get(), nullptr,
@@ -43,7 +43,7 @@ TEST_F(PainterTest, StandardPainterMeetsWhatIsThere) {
     }
 }
 
-TEST_F(PainterTest, StandardPainterSmoothsEdgesAndUndoesAlpha) {
+TEST_F(PainterTest, StandardPainterSmoothsEdges) {
     EXPECT_FLOAT_EQ(StandardPainter::calcEdge(Eigen::Matrix4f::Identity(), {100, 1000}), 0.01f);
     EXPECT_FLOAT_EQ(StandardPainter::calcEdge(Eigen::Matrix4f::Identity(), {4000, 3000}), 0.002f);
 
@@ -52,7 +52,7 @@ TEST_F(PainterTest, StandardPainterSmoothsEdgesAndUndoesAlpha) {
     painter.setEdge(true, 0.25f);
     painter.draw(graphic.getStandardVertexBuffer(), plain({64, 32, 0, 128}).get(), target_.get(),
                  nullptr, 0);
-    EXPECT_LT((shown() - Eigen::Vector4f(0.5f, 0.25f, 0, 0.5f)).cwiseAbs().maxCoeff(), 0.01f);
+    EXPECT_LT((shown() - Eigen::Vector4f(0.25f, 0.125f, 0, 0.5f)).cwiseAbs().maxCoeff(), 0.01f);
     EXPECT_NEAR(shown(0, 0.5f).w(), 0.125f, 0.01f);  // a sixteenth of the width from the edge
 }
 
@@ -97,9 +97,9 @@ TEST_F(PainterTest, JoinsColoursWithTheirAlpha) {
     };
     for (const auto mode : {MediaTexLayoutMode::sideBySide, MediaTexLayoutMode::stacked}) {
         draw(mode, false);
-        EXPECT_LT((shown() - Eigen::Vector4f(0.2f, 0.4f, 0, 0.4f)).cwiseAbs().maxCoeff(), 0.01f);
+        EXPECT_LT((shown() - Eigen::Vector4f(0.08f, 0.16f, 0, 0.4f)).cwiseAbs().maxCoeff(), 0.01f);
         draw(mode, true);
-        EXPECT_LT((shown() - Eigen::Vector4f(0.5f, 1, 0, 0.4f)).cwiseAbs().maxCoeff(), 0.01f);
+        EXPECT_LT((shown() - Eigen::Vector4f(0.2f, 0.4f, 0, 0.4f)).cwiseAbs().maxCoeff(), 0.01f);
     }
 }
 

@@ -118,6 +118,43 @@ TEST_F(PictureEffectsTest, EnhancesTheLeftPart) {
     EXPECT_EQ(value(20, 32, 3), 255);
 }
 
+TEST_F(PictureEffectsTest, SoftEdgesKeepTheirColourInAnyOrder) {
+    const auto picture = plain({90, 150, 210, 255});
+    MaskShapeEffect mask{std::weak_ptr<EffectHost>()};
+    mask.setIntVal("maskshape", int(MaskShape::circle));
+    mask.setVec2Val("maskscale", {3, 3});
+    mask.setFloatVal("maskfeathering", 0.6);
+    MaskShapeEffect secondMask{std::weak_ptr<EffectHost>()};
+    secondMask.setIntVal("maskshape", int(MaskShape::linear));
+    secondMask.setFloatVal("maskfeathering", 1);
+    VideoAdjustEffect adjust{std::weak_ptr<EffectHost>()};
+    adjust.setFloatVal("luminance", 0.1);
+    adjust.setFloatVal("sharpness", 0.1);
+    VideoEnhanceEffect enhance{std::weak_ptr<EffectHost>()};
+
+    std::vector<VideoEffect*> order{&mask, &secondMask, &adjust, &enhance};
+    std::ranges::sort(order);
+    const auto spare = gpu()->createRenderTarget(picture->size);
+    do {
+        KGLTexture* shown = picture.get();
+        for (VideoEffect* effect : order) {
+            draw(*effect, shown);
+            std::swap(*target_, *spare);
+            shown = spare->colorTexture.get();
+        }
+        int soft = 0;
+        for (int x = 0; x < 96; ++x) {
+            const int alpha = value(x, 32, 3);
+            soft += alpha > 40 && alpha < 215;
+            for (int i = 0; i < 3; ++i) {
+                const int expected = alpha * value(60, 32, i) / value(60, 32, 3);
+                EXPECT_NEAR(value(x, 32, i), expected, 5) << x;
+            }
+        }
+        EXPECT_GT(soft, 10);
+    } while (std::ranges::next_permutation(order).found);
+}
+
 TEST_F(PictureEffectsTest, MasksCoverTheirArea) {
     const auto white = plain({255, 255, 255, 255});
     // Parts of the frame's 96 x 64 pixels; a shape of scale 1 is 16 pixels high at its radius.
