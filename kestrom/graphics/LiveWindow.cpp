@@ -16,12 +16,16 @@ uint32_t nextBindId() {
 
 LiveWindow::LiveWindow() : bindId_(nextBindId()) {}
 
+LiveWindow::~LiveWindow() {
+    bindSurface(nullptr);
+}
+
 void LiveWindow::bindSurface(std::shared_ptr<CustomSurface> surface) {
     std::lock_guard lock(mutex_);
-    if (surface == surface_) return;
-    resetWindowToSurfaceLocked();
+    if (surface != surface_) resetWindowToSurfaceLocked();
     surface_ = std::move(surface);
     if (!surface_) return;
+    // It may be the old one, and yet have served another live window or none meanwhile.
     surface_->changeBindId(bindId_);
     surface_->setPlatformWindow(bindId_, window_);
     surface_->changePlatformSize(bindId_, size_);

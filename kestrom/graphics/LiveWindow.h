@@ -12,6 +12,7 @@ namespace duzevuzuve {
 class LiveWindow {
 public:
     LiveWindow();
+    ~LiveWindow();
 
     // Takes the surface over from the live window it served before. Null only unbinds.
     void bindSurface(std::shared_ptr<CustomSurface> surface);

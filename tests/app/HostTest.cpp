@@ -155,6 +155,53 @@ TEST_F(HostTest, SeeksAndCapturesWhatThePreviewShows) {
     EXPECT_NEAR(host->color.x + host->color.y, 0, 0.05);
 }
 
+TEST_F(HostTest, DrawsOnlyIntoTheConnectedView) {
+    std::array<std::shared_ptr<UxLiveWindow>, 2> views;
+    std::vector<std::shared_ptr<platform::Layer>> layers;  // also of views that are gone
+    const auto connect = [&](size_t i) {
+        if (!views[i]) {
+            views[i] = UxLiveWindow::create();
+            views[i]->resize({160, 90});
+            views[i]->enterWindow();
+            layers.push_back(views[i]->layer());
+        }
+        context->connectWindow(views[i]);
+        return views[i]->layer().get();
+    };
+
+    std::minstd_rand random(7);
+    context->play();
+    platform::Layer* connected = connect(0);
+    for (int step = 0; step < 100; ++step) {
+        const size_t i = random() % 2;
+        const bool owned = views[i] && connected == views[i]->layer().get();
+        switch (random() % 4) {
+            case 0:
+                context->connectWindow(nullptr);
+                connected = nullptr;
+                break;
+            case 1:
+                if (owned) connected = nullptr;
+                if (views[i] && step % 2) views[i]->manualRelease();
+                views[i] = nullptr;
+                break;
+            default:
+                connected = connect(i);
+        }
+        std::vector<uint64_t> before;
+        for (const auto& layer : layers) before.push_back(layer->presentedCount());
+        if (connected) {
+            const uint64_t shown = connected->presentedCount();
+            ASSERT_TRUE(pumpUntil([&] { return connected->presentedCount() > shown; })) << step;
+        }
+        for (size_t layer = 0; layer < layers.size(); ++layer) {
+            if (layers[layer].get() == connected) continue;
+            ASSERT_EQ(layers[layer]->presentedCount(), before[layer]) << step;
+        }
+        if (!context->isPlaying()) context->play();
+    }
+}
+
 TEST_F(HostTest, PlaysToTheEndOfATimelineThatIsEditedMeanwhile) {
     openWindow();
     context->play();
