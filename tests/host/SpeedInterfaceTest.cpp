@@ -75,6 +75,12 @@ TEST(SpeedFilters, SoundAndPicturesStayInStepForAMinute) {
     EXPECT_NEAR(double(sound.end), double(same.getRealPtsUs(60000000)), 10000);
     EXPECT_NEAR(frequency(sound.wave), 440, 5);
 
+    // The end moves along the curve, too: nothing is left to fill up behind it.
+    std::set<int64_t> even;
+    frameRateOut("testsrc=s=32x32:r=25:d=8,variantspeed=vsp=ver=1Funit=msF0E2000F8000E2000,fps=25",
+                 even);
+    EXPECT_EQ(even.size(), 4 * 25);
+
     const Sound fast("sine=440:d=4,aformat=s16:sample_rates=44100,asndtouch=speed=2.00000");
     EXPECT_NEAR(double(fast.end), 2000000, 30000);
     EXPECT_NEAR(frequency(fast.wave), 440, 8);

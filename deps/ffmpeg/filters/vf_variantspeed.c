@@ -1,5 +1,6 @@
 /* variantspeed: moves the times of frames along a curve of speeds. */
 #include "libavutil/opt.h"
+#include "filters.h"
 #include "formats.h"
 #include "internal.h"
 #include "speed_common.h"
@@ -56,25 +57,46 @@ static int config_input(AVFilterLink *inlink)
     return 0;
 }
 
-static int filter_frame(AVFilterLink *inlink, AVFrame *frame)
+/* The time at which the curve plays what the stream shows at `pts`. */
+static int64_t played_at(AVFilterContext *ctx, int64_t pts)
 {
-    AVFilterContext *ctx = inlink->dst;
     VariantSpeedContext *s = ctx->priv;
-    AVFilterLink *outlink = ctx->outputs[0];
-    int64_t pts = frame->pts == AV_NOPTS_VALUE
-                      ? 0 : av_rescale_q(frame->pts, inlink->time_base, AV_TIME_BASE_Q);
 
+    pts = pts == AV_NOPTS_VALUE ? 0 : av_rescale_q(pts, ctx->inputs[0]->time_base, AV_TIME_BASE_Q);
     if (s->first_pts == AV_NOPTS_VALUE)
         s->first_pts = pts;
     pts = s->engine->varSpeedCalc_getRealPtsUs(s->calculator,
                                                FFMAX(pts - s->first_pts, 0) + s->start);
-    frame->pts = av_rescale_q(FFMAX(pts - s->real_start, 0), AV_TIME_BASE_Q, outlink->time_base);
-    return ff_filter_frame(outlink, frame);
+    return av_rescale_q(FFMAX(pts - s->real_start, 0), AV_TIME_BASE_Q, ctx->outputs[0]->time_base);
+}
+
+/* The end has its place on the curve too: a filter behind may fill the time up to it. */
+static int activate(AVFilterContext *ctx)
+{
+    AVFilterLink *inlink = ctx->inputs[0];
+    AVFilterLink *outlink = ctx->outputs[0];
+    AVFrame *frame;
+    int64_t pts;
+    int status, ret;
+
+    FF_FILTER_FORWARD_STATUS_BACK(outlink, inlink);
+    ret = ff_inlink_consume_frame(inlink, &frame);
+    if (ret < 0)
+        return ret;
+    if (ret > 0) {
+        frame->pts = played_at(ctx, frame->pts);
+        return ff_filter_frame(outlink, frame);
+    }
+    if (ff_inlink_acknowledge_status(inlink, &status, &pts)) {
+        ff_outlink_set_status(outlink, status, played_at(ctx, pts));
+        return 0;
+    }
+    FF_FILTER_FORWARD_WANTED(outlink, inlink);
+    return FFERROR_NOT_READY;
 }
 
 static const AVFilterPad inputs[] = {
-    { .name = "default", .type = AVMEDIA_TYPE_VIDEO, .config_props = config_input,
-      .filter_frame = filter_frame },
+    { .name = "default", .type = AVMEDIA_TYPE_VIDEO, .config_props = config_input },
     { NULL }
 };
 static const AVFilterPad outputs[] = {
@@ -88,6 +110,7 @@ AVFilter ff_vf_variantspeed = {
     .priv_size   = sizeof(VariantSpeedContext),
     .priv_class  = &variantspeed_class,
     .uninit      = uninit,
+    .activate    = activate,
     .inputs      = inputs,
     .outputs     = outputs,
 };
