@@ -32,6 +32,8 @@ extern "C" KESTROM_API AVFrame* ChangeVideoFormat(AVFrame* frame, int format);
 
 void avpacket_init(AVPacket* packet);
 int avpacket_move_ref_wrapper(AVPacket* dst, AVPacket* src);
+// A flag of packets whose pts is a guess, as their container tells only when they are decoded.
+constexpr int kPacketPtsGuessed = 1 << 30;
 // The smaller of pts and dts; the largest int64 when the packet has neither.
 int64_t avpacket_get_min_ts(const AVPacket* packet);
 

@@ -62,9 +62,10 @@ protected:
         std::string foreign = whole;
         foreign.replace(foreign.find("avc1", foreign.find("stsd")), 4, "av01");
         write("foreign.mp4", foreign);
-        std::string endless = whole;
-        endless.replace(endless.find("mvhd") + 20, 4, "\x7f\xff\xff\xff");
-        write("endless.mp4", endless);
+        std::string endless = contentOf(fixture("bframes.mkv"));
+        const std::string length = "\x44\x89\x88";  // a double follows
+        endless.replace(endless.find(length) + length.size(), 2, "\x41\xff");
+        write("endless.mkv", endless);
         const std::string sound = contentOf(fixture("sound.flac"));
         write("half.flac", sound.substr(0, sound.size() / 2));
     }
@@ -105,7 +106,7 @@ TEST_F(ExportFailures, SayWhatIsWrongAndLeaveTheOlderFilm) {
              a.film->appendClip("red.mp4")->setTrackDuration(9 * kSecond);
              a.context->getTimeline()->appendAudioTrack()->appendClip("half.flac");
          }},
-        {"endless.mp4: breaks off after 6", [](Attempt& a) { a.film->appendClip("endless.mp4"); }},
+        {"endless.mkv: breaks off after 4", [](Attempt& a) { a.film->appendClip("endless.mkv"); }},
         {"foreign.mp4: this build can't decode av1",
          [](Attempt& a) { a.film->appendClip("foreign.mp4"); }},
         {"red.mp4: the film itself uses this file",

@@ -77,7 +77,11 @@ int FFmpegAVStreamDecoder::flushInternal() {
 
 int FFmpegAVStreamDecoder::sendInternal(const AVPacket* packet) {
     KESTROM_ASSERT(codec_);
-    return avcodec_send_packet(codec_, packet);
+    if (!packet || !(packet->flags & kPacketPtsGuessed)) return avcodec_send_packet(codec_, packet);
+    const AVPacketPtr untimed(av_packet_clone(packet));  // the decoder knows better
+    if (!untimed) return AVERROR(ENOMEM);
+    untimed->pts = AV_NOPTS_VALUE;
+    return avcodec_send_packet(codec_, untimed.get());
 }
 
 int FFmpegAVStreamDecoder::recvInternal(AVFrame* frame) {
@@ -86,10 +90,13 @@ int FFmpegAVStreamDecoder::recvInternal(AVFrame* frame) {
     if (result < 0) return result;
     if (frame->best_effort_timestamp != AV_NOPTS_VALUE) {
         frame->pts = frame->best_effort_timestamp;
-    } else if (frame->pts == AV_NOPTS_VALUE && codec_->codec_type == AVMEDIA_TYPE_AUDIO &&
-               lastPts_ != AV_NOPTS_VALUE && codec_->sample_rate > 0) {
-        frame->pts = lastPts_ +
-                     av_rescale_rnd(frame->nb_samples, 1000000, codec_->sample_rate, AV_ROUND_DOWN);
+    } else if (frame->pts == AV_NOPTS_VALUE && lastPts_ != AV_NOPTS_VALUE) {
+        frame->pts = lastPts_ + step_;
+    }
+    if (frame->sample_rate > 0) {
+        step_ = av_rescale_rnd(frame->nb_samples, 1000000, frame->sample_rate, AV_ROUND_DOWN);
+    } else if (lastPts_ != AV_NOPTS_VALUE) {
+        step_ = frame->pts - lastPts_;
     }
     lastPts_ = frame->pts;
     return 0;

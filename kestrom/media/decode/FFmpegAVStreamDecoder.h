@@ -21,6 +21,7 @@ protected:
 private:
     AVCodecContext* codec_ = nullptr;
     int64_t lastPts_ = AV_NOPTS_VALUE;
+    int64_t step_ = 0;  // from the last frame to the one after it
 };
 
 }  // namespace duzevuzuve

@@ -1,19 +1,22 @@
 #include "kestrom/media/demux/AVStreamDemuxer.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "kestrom/core/Assert.h"
 #include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/media/demux/MediaEnd.h"
 #include "kestrom/media/demux/VideoStreamGeometry.h"
+
+extern "C" {
+#include <libavutil/avstring.h>
+}
 
 namespace {
 
-constexpr AVRational kMicroseconds{1, 1000000};
-
-int64_t streamDuration(const AVStream* stream) {
-    if (!stream || stream->duration == AV_NOPTS_VALUE) return 0;
-    return av_rescale_q(stream->duration, stream->time_base, kMicroseconds);
-}
+// Encoders put a little padding before the sound. Where the sound gets no farther ahead of the
+// picture than this, the film begins with its first picture.
+constexpr int64_t kPaddingUs = 50000;
 
 }  // namespace
 
@@ -29,9 +32,10 @@ int AVStreamDemuxer::prepare(DemuxMode mode, bool probe) {
         close();
         return result;
     }
-    duration_ = context_->duration != AV_NOPTS_VALUE
-                    ? context_->duration
-                    : std::max(streamDuration(video_), streamDuration(audio_));
+    // All readers of a file must agree on its times, whichever streams they want.
+    reselectDemuxMode(kDemuxBoth);
+    start_ = findStart();
+    duration_ = findDuration();
     reselectDemuxMode(mode);
     return 0;
 }
@@ -43,7 +47,9 @@ int AVStreamDemuxer::open(bool probe) {
                avErrorString(result).c_str());
         return result;
     }
-    if (probe || context_->duration == AV_NOPTS_VALUE) result = findStreamInfo();
+    // The header of an AVI doesn't tell whether its pictures are stored in another order.
+    if (probe || isContainer("avi") || context_->duration == AV_NOPTS_VALUE)
+        result = findStreamInfo();
     if (result >= 0 && !selectStreams() && !probed_) {
         result = findStreamInfo();
         selectStreams();
@@ -81,6 +87,8 @@ bool AVStreamDemuxer::selectStreams() {
     av_log(nullptr, AV_LOG_INFO, "%s: find video stream\n", sourcePath_.c_str());
     const AVRational rate = video_->avg_frame_rate;
     frameRate_ = std::clamp(rate.num / std::max(rate.den, 1), 30, 60);
+    if (rate.num > 0)
+        reordering_ = av_rescale(video_->codecpar->video_delay * 1000000LL, rate.den, rate.num);
     if (video_->disposition & AV_DISPOSITION_ATTACHED_PIC) {
         av_log(nullptr, AV_LOG_INFO, "%s: video stream is attached pic\n", sourcePath_.c_str());
         video_ = nullptr;
@@ -89,12 +97,67 @@ bool AVStreamDemuxer::selectStreams() {
     return complete && video_->codecpar->width > 0 && video_->codecpar->height > 0;
 }
 
+int64_t AVStreamDemuxer::findStart() {
+    const int64_t picture = findFirstTime(false), sound = findFirstTime(true);
+    int64_t start = context_->start_time;
+    if (start == AV_NOPTS_VALUE) start = picture;
+    if (start == AV_NOPTS_VALUE || (sound != AV_NOPTS_VALUE && sound < start)) start = sound;
+    if (start == AV_NOPTS_VALUE) return 0;
+    if (picture != AV_NOPTS_VALUE && std::abs(picture - start) <= kPaddingUs) return picture;
+    return start < 0 && start >= -kPaddingUs ? 0 : start;
+}
+
+// Looks into the first packets where the header doesn't tell, and keeps them.
+int64_t AVStreamDemuxer::findFirstTime(bool audio) {
+    const AVStream* stream = streamOf(audio);
+    if (!stream) return AV_NOPTS_VALUE;
+    if (stream->start_time == AV_NOPTS_VALUE && cacheOf(audio).empty()) {
+        if (stream->nb_index_entries > 0)
+            return fileTime(stream->index_entries[0].timestamp, stream);
+        const AVPacketPtr packet = newAVPacket();
+        if (readFile(packet.get(), audio)) cacheOf(audio).push(packet.get());
+    }
+    if (stream->start_time != AV_NOPTS_VALUE) return fileTime(stream->start_time, stream);
+    const AVPacket* first = cacheOf(audio).front();
+    return first ? fileTime(first->pts, stream) : AV_NOPTS_VALUE;
+}
+
+int64_t AVStreamDemuxer::findDuration() const {
+    const bool guessed = context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE;
+    // Matroska's length counts from 0 or from the first packet, as its writer liked.
+    const bool vague = start_ > 0 && isContainer("matroska");
+    if (context_->duration == AV_NOPTS_VALUE || guessed || vague) {
+        const int64_t end = findMediaEnd(*context_);
+        if (end != AV_NOPTS_VALUE) return end - start_;
+    }
+    int64_t duration = 0;
+    for (const AVStream* stream : {video_, audio_}) {
+        if (!stream) continue;
+        const bool told = stream->start_time != AV_NOPTS_VALUE && stream->duration > 0;
+        if (!told) return std::max<int64_t>(context_->duration, duration);
+        duration = std::max(duration, fileTime(stream->start_time + stream->duration, stream));
+    }
+    // A programme stream doesn't time every picture: a few more may follow the last time in it.
+    constexpr int64_t kUntimedUs = 100000;
+    return isContainer("mpeg") ? duration + kUntimedUs : duration;
+}
+
+bool AVStreamDemuxer::isContainer(const char* name) const {
+    return av_match_name(name, context_->iformat->name);
+}
+
 void AVStreamDemuxer::close() {
     flush();
     audio_ = video_ = nullptr;
+    start_ = reordering_ = 0;
     probed_ = false;
     reached_ = 0;
     avformat_close_input(&context_);
+}
+
+AVDataQueue<AVPacket>& AVStreamDemuxer::cacheOf(bool audio) {
+    if (audio) return audioCache_;
+    return videoCache_;
 }
 
 void AVStreamDemuxer::flush() {
@@ -115,30 +178,56 @@ void AVStreamDemuxer::changeDemuxMode() {
 }
 
 bool AVStreamDemuxer::hasStream(bool audio) const {
-    return stream(audio) && (mode_ & (audio ? kDemuxAudio : kDemuxVideo));
+    return streamOf(audio) && (mode_ & (audio ? kDemuxAudio : kDemuxVideo));
 }
 
-int64_t AVStreamDemuxer::startTime() const {
-    return context_->start_time == AV_NOPTS_VALUE ? 0 : context_->start_time;
-}
-
+// Some containers lead to any packet, others to a key frame that is shown after pictures which
+// follow it. Then it goes farther back, until the picture at the time can be decoded.
 int AVStreamDemuxer::seekToUs(int64_t us) {
+    constexpr int64_t kStep = 500000;
     flush();
     if (!context_) return -1;
     av_log(nullptr, AV_LOG_INFO, "seek %s: seek time = %f\n", sourcePath_.c_str(), us / 1e6);
-    int64_t target = 0;
-    if (__builtin_add_overflow(us, startTime(), &target)) target = us;
-    const int result = avformat_seek_file(context_, -1, INT64_MIN, target, target, 0);
+    for (int64_t back = 0; back < us; back += std::max(back, kStep)) {
+        if (seekFile(us - back) >= 0 && (!hasStream(false) || reachKeyFrame(us))) return 0;
+        flush();
+    }
+    const int result = seekFile(0);
     if (result < 0)
         av_log(nullptr, AV_LOG_ERROR, "%s: %s while seeking, seek time : %f\n", sourcePath_.c_str(),
                avErrorString(result).c_str(), us / 1e6);
     return result;
 }
 
+int AVStreamDemuxer::seekFile(int64_t us) {
+    if (us == 0 && (isContainer("mpegts") || isContainer("mpeg")))
+        return avformat_seek_file(context_, -1, 0, 0, 0, AVSEEK_FLAG_BYTE);
+    int64_t target = 0;
+    if (__builtin_add_overflow(us, start_, &target)) target = us;
+    return avformat_seek_file(context_, -1, INT64_MIN, target, target, 0);
+}
+
+// Reads on to the first key frame and keeps it, unless it is shown after the time.
+bool AVStreamDemuxer::reachKeyFrame(int64_t us) {
+    constexpr int64_t kRoundingUs = 1000;  // in milliseconds, by some containers
+    constexpr int kMostStoredLate = 4;     // pictures that are shown before the key frame
+    const AVPacketPtr packet = newAVPacket();
+    for (; readFile(packet.get(), false); av_packet_unref(packet.get())) {
+        const bool key = packet->flags & AV_PKT_FLAG_KEY;
+        int64_t time = key ? packet->pts : packet->dts;
+        if (time == AV_NOPTS_VALUE && packet->dts != AV_NOPTS_VALUE)
+            time = packet->dts + kMostStoredLate * packet->duration;
+        if (fileTime(time, video_) > us + kRoundingUs) break;
+        if (key) videoCache_.push(packet.get());
+        if (key) return true;
+    }
+    return false;
+}
+
 bool AVStreamDemuxer::read(AVPacket* packet, bool audio) {
     if (!hasStream(audio)) return false;
-    AVDataQueue<AVPacket>& cache = audio ? audioCache_ : videoCache_;
-    if (!cache.read(packet) && !readFile(packet, audio)) return false;
+    if (!cacheOf(audio).read(packet) && !readFile(packet, audio)) return false;
+    adjustPacketTs(packet, streamOf(audio));
     constexpr int kKeptSeconds = 60;
     if (audio && videoCache_.count() > frameRate_ * kKeptSeconds) videoCache_.clearPFrames();
     return true;
@@ -147,17 +236,15 @@ bool AVStreamDemuxer::read(AVPacket* packet, bool audio) {
 bool AVStreamDemuxer::readFile(AVPacket* packet, bool audio) {
     // Sound that doesn't turn up among this many pictures isn't waited for any longer.
     const int longestGap = std::max(60, 3 * frameRate_);
-    AVDataQueue<AVPacket>& otherCache = audio ? videoCache_ : audioCache_;
     int result = 0;
     for (int cached = 0; (result = av_read_frame(context_, packet)) >= 0;) {
         const AVStream* from = context_->streams[packet->stream_index];
-        adjustPacketTs(packet, from);
-        if (from == stream(audio)) return true;
-        if (from != stream(!audio) || !hasStream(!audio)) {
+        if (from == streamOf(audio)) return true;
+        if (from != streamOf(!audio) || !hasStream(!audio)) {
             av_packet_unref(packet);
             continue;
         }
-        otherCache.push(packet);
+        cacheOf(!audio).push(packet);
         if (audio && ++cached > longestGap) {
             discardStream(true);
             return false;
@@ -172,13 +259,13 @@ bool AVStreamDemuxer::readFile(AVPacket* packet, bool audio) {
 int64_t AVStreamDemuxer::findBreak() {
     const int64_t expected = duration_ - AV_TIME_BASE;
     if (!context_ || reached_ >= expected) return -1;
-    if (context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE) return -1;  // a guess
     if (failed_) return reached_;
 
     // One stream may be shorter than the others: do those reach the end?
     for (unsigned i = 0; i < context_->nb_streams; ++i)
         context_->streams[i]->discard = AVDISCARD_DEFAULT;
-    seekToUs(expected);
+    flush();
+    seekFile(expected);
     for (const AVPacketPtr packet = newAVPacket();
          reached_ < expected && av_read_frame(context_, packet.get()) >= 0;
          av_packet_unref(packet.get()))
@@ -187,18 +274,32 @@ int64_t AVStreamDemuxer::findBreak() {
     return reached_ < expected ? reached_ : -1;
 }
 
+int64_t AVStreamDemuxer::fileTime(int64_t time, const AVStream* stream) const {
+    if (time == AV_NOPTS_VALUE) return time;
+    return av_rescale_q(time, stream->time_base, AV_TIME_BASE_Q) - start_;
+}
+
 void AVStreamDemuxer::adjustPacketTs(AVPacket* packet, const AVStream* stream) {
-    av_packet_rescale_ts(packet, stream->time_base, kMicroseconds);
-    if (packet->pts == AV_NOPTS_VALUE) packet->pts = packet->dts;
-    if (packet->dts == AV_NOPTS_VALUE) packet->dts = packet->pts;
-    if (packet->pts == AV_NOPTS_VALUE) return;
-    packet->pts -= startTime();
-    packet->dts -= startTime();
+    packet->pts = fileTime(packet->pts, stream);
+    packet->dts = fileTime(packet->dts, stream);
+    packet->duration = av_rescale_q(packet->duration, stream->time_base, AV_TIME_BASE_Q);
+    if (packet->pts == AV_NOPTS_VALUE && packet->dts == AV_NOPTS_VALUE) return;
+
+    constexpr int64_t kLongestReordering = 500000;
+    const bool reordered = stream == video_;
+    if (packet->dts == AV_NOPTS_VALUE)
+        packet->dts = packet->pts - (reordered ? kLongestReordering : 0);
+    if (packet->pts == AV_NOPTS_VALUE) {
+        packet->pts = packet->dts + (reordered ? reordering_ : 0);
+        if (reordered) packet->flags |= kPacketPtsGuessed;
+    }
+    // The first picture of an AVI is decoded at 0 and meant for the same time.
+    if (reordered && isContainer("avi")) packet->pts -= reordering_, packet->dts -= reordering_;
     reached_ = std::max(reached_, packet->pts + packet->duration);
 }
 
 void AVStreamDemuxer::getAVStreamParameters(AVStreamParameters& params, bool audio) const {
-    AVStream* source = stream(audio);
+    AVStream* source = streamOf(audio);
     if (!source) return;
     params.sideData.clear();
     if (audio) {

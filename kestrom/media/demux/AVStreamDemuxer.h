@@ -26,15 +26,28 @@ protected:
 private:
     int open(bool probe);
     int findStreamInfo();
+    bool isContainer(const char* name) const;  // by one of FFmpeg's short names
     bool selectStreams();
+    int64_t findStart();
+    int64_t findFirstTime(bool audio);
+    int64_t findDuration() const;
+
+    int seekFile(int64_t us);
+    bool reachKeyFrame(int64_t us);
     bool readFile(AVPacket* packet, bool audio);
+    // In us from the start; AV_NOPTS_VALUE stays what it is.
+    int64_t fileTime(int64_t time, const AVStream* stream) const;
     void adjustPacketTs(AVPacket* packet, const AVStream* stream);
-    int64_t startTime() const;
-    AVStream* stream(bool audio) const { return audio ? audio_ : video_; }
+
+    AVStream* streamOf(bool audio) const { return audio ? audio_ : video_; }
+    AVDataQueue<AVPacket>& cacheOf(bool audio);
     void flush();
 
     AVStream* audio_ = nullptr;
     AVStream* video_ = nullptr;
+    int64_t start_ = 0;       // when the media begins by the file's own clock, us
+    int64_t reordering_ = 0;  // from a picture's decoding to its showing, at most, us
+    // Packets met while the other stream was read, with the file's own times.
     AVDataQueue<AVPacket> audioCache_;
     VideoPacketQueue videoCache_;
     int frameRate_ = 30;   // sets how much video is kept

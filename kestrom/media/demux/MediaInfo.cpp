@@ -30,15 +30,6 @@ bool canDecode(const AVStream* stream) {
     return false;
 }
 
-// A number that the MP4 reader leaves in the stream's metadata; 0 when it isn't there.
-int64_t mp4Fact(const AVStream* stream, const char* key) {
-    const AVDictionaryEntry* entry = av_dict_get(stream->metadata, key, nullptr, 0);
-    if (!entry) return 0;
-    const int64_t value = std::atoll(entry->value);
-    av_log(nullptr, AV_LOG_INFO, "%s = %" PRId64 "\n", key, value);
-    return value;
-}
-
 void readAudio(MediaInfo& info, const AVStream* stream) {
     const AVCodecParameters* codec = stream->codecpar;
     info.audioStreamValid = true;
@@ -62,6 +53,38 @@ float frameRate(const AVStream* stream, int64_t duration) {
     return 25;
 }
 
+int countKeyFrames(const AVStream* stream) {
+    int count = 0;
+    for (int i = 0; i < stream->nb_index_entries; ++i)
+        count += (stream->index_entries[i].flags & AVINDEX_KEYFRAME) != 0;
+    return count;
+}
+
+// A number that the MP4 reader leaves in the stream's metadata; 0 when it isn't there.
+int64_t mp4Fact(const AVStream* stream, const char* key) {
+    const AVDictionaryEntry* entry = av_dict_get(stream->metadata, key, nullptr, 0);
+    if (!entry) return 0;
+    const int64_t value = std::atoll(entry->value);
+    av_log(nullptr, AV_LOG_INFO, "%s = %" PRId64 "\n", key, value);
+    return value;
+}
+
+// MP4 lists the frames of each track. Edits may shorten a track or let it begin after the other.
+void readTrack(MediaInfo& info, const AVStream* video, const AVStream* audio) {
+    if (video->start_time == AV_NOPTS_VALUE || video->duration <= 0) return;
+    const int64_t length = av_rescale_q(video->duration, video->time_base, AV_TIME_BASE_Q);
+    int64_t late = 0;
+    if (audio && audio->start_time != AV_NOPTS_VALUE)
+        late = av_rescale_q(video->start_time, video->time_base, AV_TIME_BASE_Q) -
+               av_rescale_q(audio->start_time, audio->time_base, AV_TIME_BASE_Q);
+    info.videoDuration = length + std::max<int64_t>(late, 0);
+
+    const int64_t wholeTrack = mp4Fact(video, "mov_s_duration") * 1000;
+    const int64_t keyFrames = mp4Fact(video, "mov_s_keyframes");
+    info.keyFrameCount = keyFrames && wholeTrack ? int(av_rescale(keyFrames, length, wholeTrack))
+                                                 : countKeyFrames(video);
+}
+
 void readVideo(MediaInfo& info, AVFormatContext* context, AVStream* stream) {
     const AVCodecParameters* codec = stream->codecpar;
     info.videoStreamValid = true;
@@ -79,8 +102,8 @@ void readVideo(MediaInfo& info, AVFormatContext* context, AVStream* stream) {
                                     &info.displayWidth, &info.displayHeight);
     }
     info.rotation = videostream_get_rotation(stream);
-    info.keyFrameCount = int(mp4Fact(stream, "mov_s_keyframes"));
-    info.videoDuration = mp4Fact(stream, "mov_s_duration") * 1000;
+    if (info.containerName.starts_with("mov"))
+        readTrack(info, stream, bestStream(context, AVMEDIA_TYPE_AUDIO));
 }
 
 void readParameters(MediaInfo& info, const AVDemuxer& demuxer) {
@@ -111,7 +134,7 @@ void readParameters(MediaInfo& info, const AVDemuxer& demuxer) {
     }
 }
 
-// Files that don't count their key frames are taken to go on like their first seconds.
+// Taken to go on as in the first seconds.
 int estimateKeyFrames(AVDemuxer& demuxer, int64_t duration) {
     const int64_t window = std::min<int64_t>(duration, 16000000);
     const DemuxMode mode = demuxer.mode();
@@ -164,13 +187,12 @@ void MediaInfo::updateInfo(AVDemuxer* demuxer) {
                "mediaInfo_Get %s mfvalid=%d asvalid=%d acvalid=%d afvalid=%d, afs=%d\n",
                stringPtr(context->url), valid, audioStreamValid, audioCodecValid, audioFormatValid,
                frameSize);
-    } else {
-        valid = demuxer->hasStream(true) || demuxer->hasStream(false);
-        if (valid) readParameters(*this, *demuxer);
+        duration = demuxer->duration();
+        return;
     }
-
-    if (keyFrameCount <= 0 && videoDuration > 0)
-        keyFrameCount = estimateKeyFrames(*demuxer, videoDuration);
+    valid = demuxer->hasStream(true) || demuxer->hasStream(false);
+    if (valid) readParameters(*this, *demuxer);
+    if (videoDuration > 0) keyFrameCount = estimateKeyFrames(*demuxer, videoDuration);
 }
 
 std::string mediaInfo_ToString(const MediaInfo& info) {
