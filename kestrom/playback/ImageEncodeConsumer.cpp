@@ -1,5 +1,7 @@
 #include "kestrom/playback/ImageEncodeConsumer.h"
 
+#include <cerrno>
+
 #include "kestrom/graphics/Yuv420PMediaConverter.h"
 #include "platform/ImageFile.h"
 
@@ -16,10 +18,13 @@ bool ImageEncodeConsumer::encodeGpuTexture(const CustomThread& device, Graphic& 
     }
     const platform::ImageView picture(frame->data[0], frame->width, frame->height,
                                       frame->linesize[0]);
+    errno = 0;
     if (platform::writeJpeg(setting_->path, picture))
         outcome_->complete();
     else
-        outcome_->fail({"writeToFileFailed", setting_->path + ": the picture can't be written"});
+        outcome_->fail({"writeToFileFailed",
+                        setting_->path + ": " +
+                            (errno ? describeError(errno) : "the picture can't be written")});
     return false;
 }
 

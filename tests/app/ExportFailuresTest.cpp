@@ -59,6 +59,9 @@ protected:
 
         const std::string whole = contentOf(fixture("header_first.mp4"));
         write("half.mp4", whole.substr(0, whole.size() / 2));
+        std::string damaged = whole;
+        std::fill_n(damaged.begin() + long(whole.size()) * 4 / 10, whole.size() * 3 / 10, '\0');
+        write("damaged.mp4", damaged);
         std::string foreign = whole;
         foreign.replace(foreign.find("avc1", foreign.find("stsd")), 4, "av01");
         write("foreign.mp4", foreign);
@@ -107,6 +110,7 @@ TEST_F(ExportFailures, SayWhatIsWrongAndLeaveTheOlderFilm) {
              a.context->getTimeline()->appendAudioTrack()->appendClip("half.flac");
          }},
         {"endless.mkv: breaks off after 4", [](Attempt& a) { a.film->appendClip("endless.mkv"); }},
+        {"damaged.mp4: its ", [](Attempt& a) { a.film->appendClip("damaged.mp4"); }},
         {"foreign.mp4: this build can't decode av1",
          [](Attempt& a) { a.film->appendClip("foreign.mp4"); }},
         {"red.mp4: the film itself uses this file",
