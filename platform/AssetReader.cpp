@@ -3,6 +3,8 @@
 #include <map>
 #include <mutex>
 
+#include "platform/MediaFile.h"
+
 extern "C" {
 #include <libavcodec/avcodec.h>
 #include <libavformat/avformat.h>
@@ -42,7 +44,7 @@ class AssetReader::Track {
 public:
     static std::unique_ptr<Track> open(const std::string& file, AVMediaType type) {
         auto track = std::make_unique<Track>();
-        if (avformat_open_input(&track->context, file.c_str(), nullptr, nullptr) < 0 ||
+        if (openMediaFile(&track->context, file) < 0 ||
             avformat_find_stream_info(track->context, nullptr) < 0)
             return nullptr;
         for (unsigned i = 0; i < track->context->nb_streams; i++) {

@@ -108,12 +108,12 @@ int64_t avpacket_get_min_ts(const AVPacket* packet) {
     return std::min(packet->pts, packet->dts);
 }
 
-std::shared_ptr<AVIOContext> make_shared_avio(const char* url, int flags) {
-    if (!url) return nullptr;
+std::shared_ptr<AVIOContext> make_shared_avio(const char* path, int flags) {
+    if (!path) return nullptr;
     AVIOContext* io = nullptr;
-    const int result = avio_open(&io, url, flags);
+    const int result = avio_open(&io, (std::string("file:") + path).c_str(), flags);
     if (result >= 0) return {io, avioDelete};
-    av_log(nullptr, AV_LOG_ERROR, "%s open error: %s\n", url, avErrorString(result).c_str());
+    av_log(nullptr, AV_LOG_ERROR, "%s open error: %s\n", path, avErrorString(result).c_str());
     return nullptr;
 }
 

@@ -37,8 +37,8 @@ constexpr int kPacketPtsGuessed = 1 << 30;
 // The smaller of pts and dts; the largest int64 when the packet has neither.
 int64_t avpacket_get_min_ts(const AVPacket* packet);
 
-// An open I/O context that closes itself; empty when the URL can't be opened.
-std::shared_ptr<AVIOContext> make_shared_avio(const char* url, int flags);
+// An open file that closes itself; empty when it can't be opened.
+std::shared_ptr<AVIOContext> make_shared_avio(const char* path, int flags);
 
 bool is_supported_pix_fmts(const AVPixelFormat* list, AVPixelFormat format);
 const char* getMediaTypeString(AVMediaType type);

@@ -53,8 +53,9 @@ TEST_F(Cut, JoinsPiecesIntoEachKindOfFile) {
     MediaFile film("film.mp4");
     EXPECT_NEAR(film.seconds(AVMEDIA_TYPE_VIDEO), 6, 0.05);
     EXPECT_EQ(film.decode(AVMEDIA_TYPE_VIDEO).at(0)->width, 160);
-    EXPECT_EQ(run("red.mp4@0-2 -o fast.mov --speed 2"), 0) << errors;
-    EXPECT_NEAR(MediaFile("fast.mov").seconds(AVMEDIA_TYPE_VIDEO), 1, 0.05);
+    fs::copy("red.mp4", "day: one.mp4");
+    EXPECT_EQ(run("'day: one.mp4@0-2' -o 'a:fast.mov' --speed 2"), 0) << errors;
+    EXPECT_NEAR(MediaFile("./a:fast.mov").seconds(AVMEDIA_TYPE_VIDEO), 1, 0.05);
     EXPECT_EQ(run("red.mp4@0-1 -o small.gif"), 0) << errors;
     EXPECT_EQ(MediaFile("small.gif").decode(AVMEDIA_TYPE_VIDEO).size(), 8U);
     EXPECT_EQ(run("blue.mp4 -o still.jpg"), 0) << errors;  // in place of what it may have read

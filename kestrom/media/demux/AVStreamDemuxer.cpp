@@ -7,6 +7,7 @@
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/media/demux/MediaEnd.h"
 #include "kestrom/media/demux/VideoStreamGeometry.h"
+#include "platform/MediaFile.h"
 
 extern "C" {
 #include <libavutil/avstring.h>
@@ -41,7 +42,7 @@ int AVStreamDemuxer::prepare(DemuxMode mode, bool probe) {
 }
 
 int AVStreamDemuxer::open(bool probe) {
-    int result = avformat_open_input(&context_, sourcePath_.c_str(), nullptr, nullptr);
+    int result = platform::openMediaFile(&context_, sourcePath_);
     if (result < 0) {
         av_log(nullptr, AV_LOG_ERROR, "%s open error: %s\n", sourcePath_.c_str(),
                avErrorString(result).c_str());

@@ -9,6 +9,7 @@
 #include "kestrom/core/PathUtils.h"
 #include "kestrom/core/StringUtils.h"
 #include "kestrom/media/demux/VideoStreamGeometry.h"
+#include "platform/MediaFile.h"
 
 SimpleVideoDemuxer::SimpleVideoDemuxer(const std::string& path) : path_(translateFilePath(path)) {}
 
@@ -42,8 +43,7 @@ int SimpleVideoDemuxer::openInput() {
         if (!context_ || !io_) return AVERROR(ENOMEM);
         context_->pb = io_;
     }
-    return avformat_open_input(&context_, path_.empty() ? nullptr : path_.c_str(), nullptr,
-                               nullptr);
+    return platform::openMediaFile(&context_, path_);
 }
 
 bool SimpleVideoDemuxer::findStream(bool probe) {

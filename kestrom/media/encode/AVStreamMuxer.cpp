@@ -116,7 +116,9 @@ bool AVStreamMuxer::start() {
         av_dict_set(&options, "movflags", "write_colr", AV_DICT_APPEND);
     int status = 0;
     if (!(context_->oformat->flags & AVFMT_NOFILE)) {
-        status = avio_open2(&context_->pb, path_.c_str(), AVIO_FLAG_WRITE, nullptr, nullptr);
+        // A name with a colon isn't an address.
+        const std::string file = "file:" + path_;
+        status = avio_open2(&context_->pb, file.c_str(), AVIO_FLAG_WRITE, nullptr, nullptr);
         if (status < 0)
             av_log(nullptr, AV_LOG_ERROR, "%s open error: %s\n", path_.c_str(),
                    avErrorString(status).c_str());

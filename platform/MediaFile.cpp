@@ -1,0 +1,39 @@
+#include "platform/MediaFile.h"
+
+#include <algorithm>
+#include <iterator>
+#include <string_view>
+
+extern "C" {
+#include <libavformat/avformat.h>
+}
+
+namespace platform {
+
+namespace {
+
+// Their files only name others.
+constexpr std::string_view kPlaylists[] = {"hls", "concat", "sdp"};
+
+std::string formatsOfMedia() {
+    std::string names;
+    void* position = nullptr;
+    while (const AVInputFormat* format = av_demuxer_iterate(&position))
+        if (std::ranges::find(kPlaylists, format->name) == std::end(kPlaylists))
+            names += (names.empty() ? "" : ",") + std::string(format->name);
+    return names;
+}
+
+}  // namespace
+
+int openMediaFile(AVFormatContext** context, const std::string& path) {
+    static const std::string formats = formatsOfMedia();
+    AVDictionary* options = nullptr;
+    av_dict_set(&options, "format_whitelist", formats.c_str(), 0);
+    av_dict_set(&options, "protocol_whitelist", "file", 0);
+    const int result = avformat_open_input(context, ("file:" + path).c_str(), nullptr, &options);
+    av_dict_free(&options);
+    return result;
+}
+
+}  // namespace platform
