@@ -52,6 +52,20 @@ TEST(SpeedCurve, MapsConstantStretchesAndRamps) {
     }
 }
 
+// A text of a few characters mustn't cost more memory than a film needs.
+TEST(SpeedCurve, StaysSmallWhateverTimesItNames) {
+    struct Curve : VariantSpeedCalculator {
+        using VariantSpeedCalculator::ranges;
+    };
+    for (const char* text : {"ver=1;unit=ms;0=1000;99999999999=500", "0=10;9e99=1000",
+                             "unit=sec;0=10;9e8=9;18e8=10;27e8=9;36e8=10;9e99=9"}) {
+        Curve curve;
+        curve.setAdjustPoints(std::string(text));
+        EXPECT_LT(curve.ranges().size(), 300000U) << text;
+        EXPECT_GT(curve.getRealPtsUs(INT64_MAX / 2), 0) << text;
+    }
+}
+
 TEST(SpeedCurve, ThereAndBackIsTheSameMoment) {
     std::mt19937 random(7);
     for (int round = 0; round < 200; ++round) {

@@ -16,6 +16,7 @@ namespace {
 constexpr int64_t kOpen = std::numeric_limits<int64_t>::max();
 constexpr int64_t kMergeDistanceUs = 50000;
 constexpr int64_t kRampStepUs = 200000;  // of real time
+constexpr int64_t kMostRanges = 1 << 18;  // 14 hours of ramps; whatever a curve names, memory stays
 
 bool isSpeed(float speed) {
     return std::isfinite(speed) && speed > 0;
@@ -127,8 +128,9 @@ void VariantSpeedCalculator::addRamp(const VariantSpeedAdjustPoint& from,
     const float first = from.outSpeed;
     const float last = to.inSpeed;
     const int64_t duration =
-        saturatedInt64(static_cast<float>(2 * (to.rawUs - from.rawUs)) / (first + last));
-    const int64_t steps = std::max<int64_t>(duration / kRampStepUs, 1);
+        saturatedInt64(2 * static_cast<float>(to.rawUs - from.rawUs) / (first + last));
+    const int64_t room = std::max<int64_t>(kMostRanges - int64_t(ranges_.size()), 1);
+    const int64_t steps = std::clamp<int64_t>(duration / kRampStepUs, 1, room);
     const int64_t stepDuration = duration / steps;
     const float width = 1.0F / static_cast<float>(steps);
 
