@@ -19,6 +19,7 @@ namespace {
 
 // Larger pictures are taken for broken or hostile files.
 constexpr int64_t kMostPixels = 300'000'000;
+constexpr uintmax_t kMostBytes = 1 << 30;
 
 bool isSane(int64_t width, int64_t height) {
     return width > 0 && height > 0 && width * height <= kMostPixels;
@@ -27,7 +28,7 @@ bool isSane(int64_t width, int64_t height) {
 std::vector<uint8_t> readFile(const std::string& path) {
     std::error_code error;  // also where the path is a folder, whose stream would claim any length
     const uintmax_t size = std::filesystem::file_size(path, error);
-    std::vector<uint8_t> content(error ? 0 : size_t(size));
+    std::vector<uint8_t> content(error || size > kMostBytes ? 0 : size_t(size));
     std::ifstream file(path, std::ios::binary);
     file.read(reinterpret_cast<char*>(content.data()), std::streamsize(content.size()));
     return content;

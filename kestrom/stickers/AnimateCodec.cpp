@@ -15,11 +15,12 @@ SkIRect intersect(const SkIRect& a, const SkIRect& b) {
     return overlap.isEmpty() ? SkIRect{} : overlap;
 }
 
+bool AnimateCodec::isFrameSize(int64_t width, int64_t height) {
+    return width > 0 && height > 0 && width <= kMostPixels && width * height <= kMostPixels;
+}
+
 bool AnimateCodec::setCanvas(int64_t width, int64_t height, AVPixelFormat format) {
-    if (width > INT32_MAX || height > INT32_MAX ||
-        av_image_check_size(unsigned(width), unsigned(height), 0, nullptr) < 0) {
-        return false;
-    }
+    if (!isFrameSize(width, height)) return false;
     canvas_ = {0, 0, int(width), int(height)};
     format_ = format;
     return true;
@@ -28,15 +29,15 @@ bool AnimateCodec::setCanvas(int64_t width, int64_t height, AVPixelFormat format
 void AnimateCodec::addFrame(FrameInfo frame) {
     frame.rect = intersect(frame.rect, canvas_);
     frame.requiredFrame = findRequiredFrame(frame);
+    if (frame.disposal != DisposalMethod::restorePrevious) lastLasting_ = int(frames_.size());
     frames_.push_back(frame);
 }
 
 int AnimateCodec::findRequiredFrame(const FrameInfo& frame) const {
     if (!frame.seeThrough && frame.rect == canvas_) return kNoFrame;
 
-    int before = int(frames_.size()) - 1;
-    while (before >= 0 && frames_[before].disposal == DisposalMethod::restorePrevious) --before;
-    if (before < 0) return kNoFrame;
+    int before = lastLasting_;
+    if (before == kNoFrame) return kNoFrame;
 
     const FrameInfo& last = frames_[before];
     if (last.disposal == DisposalMethod::restoreBackground &&

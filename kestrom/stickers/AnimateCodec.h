@@ -10,6 +10,9 @@ namespace XvSkia {
 
 constexpr int kNoFrame = -1;
 
+// The largest canvas, 4096 x 4096: a few bytes of a file can ask for any size.
+constexpr int64_t kMostPixels = 1 << 24;
+
 struct SkIRect {
     int left = 0;
     int top = 0;
@@ -61,6 +64,7 @@ public:
     Result decodeFrame(AVFrame* canvas, int index);
 
 protected:
+    static bool isFrameSize(int64_t width, int64_t height);
     // False for sizes that no frame can have.
     bool setCanvas(int64_t width, int64_t height, AVPixelFormat format);
     // In the file's order; finds the required frame.
@@ -79,6 +83,7 @@ private:
     SkIRect canvas_;
     AVPixelFormat format_ = AV_PIX_FMT_NONE;
     std::vector<FrameInfo> frames_;
+    int lastLasting_ = kNoFrame;  // the last one that isn't taken back before the next is drawn
 };
 
 uint8_t* pixelAt(const AVFrame* canvas, int x, int y);

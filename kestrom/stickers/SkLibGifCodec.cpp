@@ -142,7 +142,7 @@ bool SkLibGifCodec::parseImage() {
         if (!setCanvas(screenWidth_, screenHeight_, AV_PIX_FMT_RGBA)) return false;
     }
     if (width == 0 || height == 0) width = screenWidth_, height = screenHeight_;
-    if (av_image_check_size(width, height, 0, nullptr) < 0) return false;
+    if (!isFrameSize(width, height)) return false;
 
     Frame frame{.rect = {left, top, left + width, top + height},
                 .colors = globalColors_,

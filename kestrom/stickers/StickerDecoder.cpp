@@ -19,6 +19,7 @@ using XvSkia::kNoFrame;
 
 constexpr int kDefaultFrameMs = 50;
 constexpr int kSeekPointDistance = 20;
+constexpr size_t kKeptBytes = 128 << 20;  // besides the last picture
 
 std::unique_ptr<XvSkia::AnimateCodec> createCodec(const std::string& path, SourceType type) {
     auto stream = std::make_shared<XvSkia::SkAVIOStream>(path.c_str());
@@ -160,8 +161,14 @@ bool StickerDecoder::decodeImage(AVFrame& canvas, int index, bool requested) {
     if (requested) clearUnusedRefImage(index);
     if (lastUse_[index] == kNoFrame) return true;
     if (requested) refImages_[index] = share(canvas);
-    if (seekPoints_[index]) seekImages_[index] = share(canvas);
+    if (seekPoints_[index] && hasRoom()) seekImages_[index] = share(canvas);
+    while (refImages_.size() > 1 && !hasRoom()) refImages_.erase(refImages_.begin());
     return true;
+}
+
+bool StickerDecoder::hasRoom() const {
+    const size_t bytes = size_t(codec_->getWidth()) * size_t(codec_->getHeight()) * 4;
+    return (seekImages_.size() + refImages_.size()) * bytes < kKeptBytes;
 }
 
 void StickerDecoder::clearUnusedRefImage(int index) {

@@ -46,6 +46,7 @@ private:
     std::shared_ptr<AVFrame> newCanvas(const AVFrame* drawn) const;
     bool decodeImage(AVFrame& canvas, int index, bool requested);
     void clearUnusedRefImage(int index);
+    bool hasRoom() const;
 
     SourceType type_;
     std::unique_ptr<XvSkia::AnimateCodec> codec_;
@@ -54,6 +55,7 @@ private:
     std::vector<int> lastUse_;  // the last frame that requires this one
     std::vector<bool> seekPoints_;
 
+    // Kept as long as there is room; whatever is missing is drawn again.
     Images seekImages_;  // the seek points met so far, for good
     Images refImages_;   // what the frames after the last one asked for require
 };

@@ -173,6 +173,8 @@ TEST_F(ImageFileTest, BrokenFilesGiveNothing) {
     ASSERT_TRUE(writePng(path("a.png"), makePicture(60, 40, false)));
     writeAll(path("cut.png"), readAll(path("a.png")).substr(0, 100));
     EXPECT_FALSE(readImage(path("cut.png")));
+    std::filesystem::resize_file(path("a.png"), uintmax_t(1) << 40);  // more than any memory
+    EXPECT_FALSE(readImage(path("a.png")));
     EXPECT_FALSE(writePng(path("no/such/folder.png"), makePicture(6, 4, false)));
 }
 

@@ -1,6 +1,7 @@
 #include "kestrom/stickers/StickerDecoder.h"
 
 #include <gtest/gtest.h>
+#include <malloc.h>
 #include <webp/decode.h>
 #include <webp/demux.h>
 
@@ -173,6 +174,18 @@ TEST(StickerDecoder, KeepsWhatTheNextFramesNeed) {
     }
 }
 
+TEST(StickerDecoder, KeepsLittleOfLargePictures) {
+    std::string gif = encode(Format::gif, movingSquare(200));
+    gif.replace(6, 4, std::string("\0\x10\0\x10", 4));  // a canvas of 4096 x 4096: 64 MB a frame
+    StickerDecoder decoder = open(Format::gif, gif);
+    const size_t before = mallinfo2().hblkhd;
+    for (const int index : {199, 120, 121}) {
+        std::shared_ptr<AVFrame> image;
+        ASSERT_EQ(decoder.decodeAnimaImage(image, index), 0);
+    }
+    EXPECT_LT(mallinfo2().hblkhd - before, size_t(300'000'000));
+}
+
 TEST(StickerDecoder, TellsTimes) {
     Animation animation = movingSquare(3);
     animation.frames[0].ms = 0;  // taken as 50
@@ -233,7 +246,7 @@ TEST(StickerDecoder, RefusesWhatItCantShow) {
         {"empty", Format::gif, ""},
         {"another format", Format::gif, png},
         {"another version", Format::gif, patched(gif, 0, "GIF88a")},
-        {"a canvas of 65535 x 65535", Format::gif, patched(gif, 6, "\xFF\xFF\xFF\xFF")},
+        {"a canvas of 4097 x 4096", Format::gif, patched(gif, 6, std::string("\1\x10\0\x10", 4))},
         {"another format", Format::apng, webp},
         {"a canvas of 2147483647 pixels a side", Format::apng, patched(png, 16, huge + huge)},
         {"fewer frames than announced", Format::apng, patched(png, png.find("fdAT"), "skIp")},
