@@ -5,8 +5,13 @@
 #include <algorithm>
 #include <cstdarg>
 #include <cstdio>
+#include <map>
 #include <mutex>
+#include <optional>
 #include <vector>
+
+#include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/media/decode/DamageWatch.h"
 
 extern "C" {
 #include <libavutil/dict.h>
@@ -23,6 +28,14 @@ std::mutex ffmpeg_mutex;
 video_edit_callbacks* s_callbacks;  // Of the run that holds the lock; may be null.
 
 struct CommandLeft {};
+
+// Of a checked run: by input stream.
+std::optional<std::map<const void*, duzevuzuve::DamageWatch>> s_watches;
+
+void reportDamage(const duzevuzuve::DamageWatch& watch) {
+    if (watch.damaged())
+        report_cmd_event(AV_LOG_FATAL, "decode", "%s", avErrorString(AVERROR_INVALIDDATA).c_str());
+}
 
 // Options and counters stay in the tool's variables after a run. Every run gets them as a new
 // process would.
@@ -57,12 +70,26 @@ void report_cmd_progress(int64_t microseconds) {
         s_callbacks->progress_cb(s_callbacks->opaque, microseconds);
 }
 
+void report_cmd_decoding(const void* stream, int64_t time, int damaged) {
+    if (!s_watches) return;
+    duzevuzuve::DamageWatch& watch = (*s_watches)[stream];
+    if (watch.damaged()) return;  // which is known
+    if (damaged)
+        watch.onFailed(time);
+    else
+        watch.onDecoded();
+    reportDamage(watch);
+}
+
 void leave_command() {
     throw CommandLeft();
 }
 
-int video_edit_with_cb(int argc, char** argv, video_edit_callbacks* callbacks) {
+namespace {
+
+int runCommand(int argc, char** argv, video_edit_callbacks* callbacks, bool checked) {
     std::lock_guard lock(ffmpeg_mutex);
+    if (checked) s_watches.emplace();
     for (int i = 0; i < argc; ++i) av_log(nullptr, AV_LOG_INFO, "argv[%d] = %s ", i, argv[i]);
     av_log(nullptr, AV_LOG_INFO, "ffmpeg begin");
     s_callbacks = callbacks;
@@ -76,11 +103,29 @@ int video_edit_with_cb(int argc, char** argv, video_edit_callbacks* callbacks) {
     } catch (const CommandLeft&) {
     }
     fftool_clean_up();
+    if (checked) {
+        for (auto& [stream, watch] : *s_watches) {
+            if (watch.damaged()) continue;
+            watch.onEnd();
+            reportDamage(watch);
+        }
+        s_watches.reset();
+    }
 
     if (callbacks) callbacks->running = 0;
     s_callbacks = nullptr;
     av_log(nullptr, AV_LOG_INFO, "ffmpeg end");
     return 0;
+}
+
+}  // namespace
+
+int video_edit_with_cb(int argc, char** argv, video_edit_callbacks* callbacks) {
+    return runCommand(argc, argv, callbacks, false);
+}
+
+int video_edit_checked_with_cb(int argc, char** argv, video_edit_callbacks* callbacks) {
+    return runCommand(argc, argv, callbacks, true);
 }
 
 void ffmpeg_set_loglevel(int level) {

@@ -50,6 +50,7 @@ bool AVRawFrameReader::prepareReader(const AVTimeRange& range) {
 bool AVRawFrameReader::prepareReader() {
     frames_.clear();
     errorCode_ = 0;
+    damage_ = {};
     statistics_ = {};
     const bool atBeginning = !demuxer_ && seekTarget() == 0;  // as every file that was just opened
     eof_ = !openDemuxerIfNeed() || (!atBeginning && demuxer_->seekToUs(seekTarget()) < 0);
@@ -109,15 +110,19 @@ bool AVRawFrameReader::read(std::shared_ptr<AVFrame>& out, bool collectStats) {
 
 // False at the end of the range.
 bool AVRawFrameReader::readPacket(bool collectStats) {
-    if (!demuxer_->read(packet_.get(), isAudio_)) return false;
+    if (!demuxer_->read(packet_.get(), isAudio_)) {
+        if (input_.isCutOff(*demuxer_)) errorHappen(AVERROR_INVALIDDATA);
+        return false;
+    }
     if (collectStats) collect(*packet_);
     const int64_t time = avpacket_get_min_ts(packet_.get());
     const bool inside = time < input_.trim.getEndUs();
     const bool early = isAudio_ && time < input_.trim.getStartUs() - kWarmUp;
     if (inside && !early) {
-        const int status = openDecoderIfNeed() ? decoder_->decodePushRecv(packet_.get(), this)
-                                               : AVERROR_DECODER_NOT_FOUND;
-        if (isError(status)) errorHappen(status);
+        if (openDecoderIfNeed())
+            checkDecoding(decoder_->decodePushRecv(packet_.get(), this), time);
+        else
+            errorHappen(AVERROR_DECODER_NOT_FOUND);
     }
     av_packet_unref(packet_.get());
     return inside;
@@ -130,13 +135,23 @@ void AVRawFrameReader::collect(const AVPacket& packet) {
     statistics_.maxPts = std::max(statistics_.maxPts, packet.pts);
 }
 
+void AVRawFrameReader::checkDecoding(int status, int64_t time) {
+    if (isError(status)) damage_.onFailed(time);
+    if (damage_.damaged()) errorHappen(AVERROR_INVALIDDATA);
+}
+
 void AVRawFrameReader::drain() {
-    const int status = decoder_ ? decoder_->decodeEOF(this) : 0;
-    if (isError(status)) errorHappen(status);
+    if (decoder_) decoder_->decodeEOF(this);
+    damage_.onEnd();
+    checkDecoding(0, 0);
     if (filter_) filter_->filterEOF(this);
 }
 
 void AVRawFrameReader::onDecodedDataRecvCB(AVFrame* frame) {
+    if (frame->decode_error_flags || frame->flags & AV_FRAME_FLAG_CORRUPT)
+        damage_.onFailed(frame->pts);
+    else
+        damage_.onDecoded();
     if (!input_.trim.isInRange(frame->pts)) {
         av_log(nullptr, AV_LOG_INFO, "AVRawFrameReader discard frame %f\n",
                double(frame->pts) / 1e6);

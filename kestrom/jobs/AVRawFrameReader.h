@@ -10,6 +10,7 @@
 #include "kestrom/core/AVSampleAttributes.h"
 #include "kestrom/jobs/JobDesc.h"
 #include "kestrom/media/decode/AVStreamDecoder.h"
+#include "kestrom/media/decode/DamageWatch.h"
 #include "kestrom/media/demux/AVDemuxer.h"
 #include "kestrom/media/filter/AVStreamFilter.h"
 
@@ -37,7 +38,8 @@ public:
     // ask, because from there on it looks like a file that has ended.
     bool prepareReader();
     bool prepareReader(const AVTimeRange& range);
-    // True without a frame is the end; false is an error, AVERROR_EXIT when cancelled.
+    // True without a frame is the end; false is an error, AVERROR_EXIT when cancelled. Damage at
+    // the beginning or the end of a file is passed over.
     bool read(std::shared_ptr<AVFrame>& out, bool collectStats = false);
     int errorCode() const { return errorCode_; }
 
@@ -71,6 +73,7 @@ private:
     bool openDecoder(std::unique_ptr<AVStreamDecoder> decoder);
     bool readPacket(bool collectStats);
     void collect(const AVPacket& packet);
+    void checkDecoding(int status, int64_t time);
     void drain();
     void queue(const AVFrame* frame);
     std::shared_ptr<AVStreamFilter> makeFilter(const AVFrame* frame) const;
@@ -89,6 +92,7 @@ private:
     AVPacketPtr packet_ = newAVPacket();
     std::deque<std::shared_ptr<AVFrame>> frames_;  // ready to be handed out
     bool eof_ = true;
+    DamageWatch damage_;
     int errorCode_ = 0;
     Statistics statistics_;
 };

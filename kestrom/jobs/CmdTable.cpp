@@ -29,9 +29,25 @@ void CmdTable::addInputOption(const std::string& path, const AVTimeRange& trim,
     if (seek) start();
     if (!trimAfterInput) duration();
     addPairOption("-i", path);
-    addInputFile(path);
+    inputs_.emplace_back(path);
+    inputs_.back().trim = trim;
     if (!seek) start();
     if (trimAfterInput) duration();
+}
+
+void CmdTable::addConcatOption(const std::vector<std::string>& paths) {
+    std::string list = "data:text/plain,";
+    for (const std::string& path : paths) {
+        // The list comes from no file, so each path names its protocol.
+        list += "file 'file:";
+        for (const char c : translateFilePath(path))
+            list += c == '\'' ? "'\\''" : std::string(1, c);
+        list += "'\n";
+        inputs_.emplace_back(path);
+    }
+    addPairOption("-f", "concat");
+    addPairOption("-safe", "0");
+    addPairOption("-i", list);
 }
 
 void CmdTable::addVideoFormatOption(int width, int height, int fps, AVPixelFormat format) {
@@ -116,13 +132,6 @@ std::shared_ptr<CmdTable> finishAudio(std::shared_ptr<CmdTable> table, const std
     return table;
 }
 
-// A line of a concat list. The list itself comes from no file, so a path needs its protocol.
-std::string listLine(const std::string& path) {
-    std::string quoted;
-    for (const char c : translateFilePath(path)) quoted += c == '\'' ? "'\\''" : std::string(1, c);
-    return "file 'file:" + quoted + "'\n";
-}
-
 }  // namespace
 
 std::shared_ptr<CmdTable> makeTrimAudio2MP4CmdTable(const std::string& path, const MediaInfo& info,
@@ -167,8 +176,7 @@ std::shared_ptr<CmdTable> makeLoopAudio2MP4CmdTable(const std::string& path, con
 std::shared_ptr<CmdTable> makeConcatCmdTable(const std::vector<std::string>& paths,
                                              const std::string& outPath, bool useGivenOrientation,
                                              VideoOrientation orientation) {
-    auto table = std::make_shared<CmdTable>();
-    std::string list = "data:text/plain,";
+    std::vector<std::string> playable;
     VideoOrientation lastOrientation = kOrientation0;
     bool hasVideo = false;
     for (const std::string& path : paths) {
@@ -180,17 +188,15 @@ std::shared_ptr<CmdTable> makeConcatCmdTable(const std::vector<std::string>& pat
         info.updateInfo(path);
         const bool video = mediaInfo_ContainVideo(info);
         if (!video && !mediaInfo_ContainAudio(info)) continue;
-        table->addInputFile(path);
-        list += listLine(path);
+        playable.push_back(path);
         hasVideo |= video;
         if (video) lastOrientation = VideoOrientation(info.rotation);
     }
-    if (table->inputFiles().empty()) return nullptr;
+    if (playable.empty()) return nullptr;
 
+    auto table = std::make_shared<CmdTable>();
     table->addSingleOption("ffmpeg");
-    table->addPairOption("-f", "concat");
-    table->addPairOption("-safe", "0");
-    table->addPairOption("-i", list);
+    table->addConcatOption(playable);
     table->addPairOption("-c", "copy");
     table->addPairOption("-map_metadata", "0");
     if (hasVideo) table->addOriention(useGivenOrientation ? orientation : lastOrientation);

@@ -23,6 +23,9 @@ public:
     void addInputOption(const std::string& path, const AVTimeRange& trim, const MediaInfo& info,
                         bool trimAfterInput, bool trustSeek);
 
+    // Files that are read as one. Their paths have no line breaks.
+    void addConcatOption(const std::vector<std::string>& paths);
+
     void addVideoFormatOption(int width, int height, int fps, AVPixelFormat format);
     void addAudioFormatOption(int sampleRate, int channels);
     void addCodecBitrateOption(int64_t bitRate, bool audio);
@@ -35,14 +38,13 @@ public:
     void addOutFileOption(const std::string& path);  // ends the command line
 
     const std::vector<std::string>& arguments() const { return arguments_; }
-    // The files that the command line reads, and the one it writes.
-    void addInputFile(const std::string& path) { inputFiles_.push_back(path); }
-    const std::vector<std::string>& inputFiles() const { return inputFiles_; }
+    // What the command line reads, and the file it writes.
+    const std::vector<JobInput>& inputs() const { return inputs_; }
     const std::string& outFile() const { return outFile_; }
 
 private:
     std::vector<std::string> arguments_;
-    std::vector<std::string> inputFiles_;
+    std::vector<JobInput> inputs_;
     std::string outFile_;
 };
 

@@ -7,6 +7,14 @@
 #include "kestrom/jobs/JobOutput.h"
 
 namespace duzevuzuve {
+namespace {
+
+bool isCutOff(const JobInput& input) {
+    const auto demuxer = AVDemuxer::createDemuxer(input.path);
+    return demuxer && demuxer->prepare(kDemuxBoth) >= 0 && input.isCutOff(*demuxer);
+}
+
+}  // namespace
 
 FFmpegCommandLineRunner::FFmpegCommandLineRunner(std::shared_ptr<EventReporter> reporter)
     : reporter(std::move(reporter), *this) {
@@ -52,18 +60,18 @@ bool FFmpegCommandLineRunner::runCmdTable(const std::shared_ptr<CmdTable>& table
 
 bool FFmpegCommandLineRunner::runTool(const CmdTable& table) {
     JobOutput output;
-    if (const std::string error = output.open(table.outFile(), table.inputFiles()); !error.empty())
+    if (const std::string error = output.open(table.outFile(), table.inputs()); !error.empty())
         return reporter.fail(error);
 
-    // A damaged input is an error here, not something to be played over.
     std::vector<std::string> texts = table.arguments();
-    texts.insert(texts.begin() + 1, "-xerror");
     texts.back() = output.partPath();
     std::vector<char*> arguments;
     for (std::string& text : texts) arguments.push_back(text.data());
-    video_edit_with_cb(int(arguments.size()), arguments.data(), &callbacks_);
+    video_edit_checked_with_cb(int(arguments.size()), arguments.data(), &callbacks_);
 
     if (reporter.isOver()) return false;
+    for (const JobInput& input : table.inputs())  // the tool takes a break for the end
+        if (isCutOff(input)) return reporter.fail(input.path + " breaks off");
     const std::string error = output.finish();
     return error.empty() || reporter.fail(error);
 }

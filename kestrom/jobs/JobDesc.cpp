@@ -33,6 +33,11 @@ int64_t JobInput::findNearestKeyFrame(int64_t t) const {
     return demuxer->seekToUs(t) >= 0 && demuxer->read(packet.get(), false) ? packet->pts : t;
 }
 
+bool JobInput::isCutOff(AVDemuxer& demuxer) const {
+    const int64_t at = demuxer.findBreak();
+    return at >= 0 && at < trim.getEndUs();
+}
+
 int64_t JobDesc::checkInputs() {
     int64_t total = 0;
     for (JobInput& input : inputs)

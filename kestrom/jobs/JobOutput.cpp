@@ -2,26 +2,26 @@
 
 #include <filesystem>
 
-#include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/core/EngineError.h"
 #include "kestrom/core/PathUtils.h"
 
 namespace duzevuzuve {
 
-std::string JobOutput::open(const std::string& path, const std::vector<std::string>& inputs) {
+std::string JobOutput::open(const std::string& path, const std::vector<JobInput>& inputs) {
     const std::string file = translateFilePath(path);
-    for (const std::string& input : inputs) {
+    for (const JobInput& input : inputs) {
         std::error_code error;  // of a file that isn't there
-        if (std::filesystem::equivalent(translateFilePath(input), file, error))
+        if (std::filesystem::equivalent(translateFilePath(input.path), file, error))
             return path + ": this is the input";
     }
     file_.emplace(file);
     const int error = file_->create();
-    return error ? path + ": " + avErrorString(AVERROR(error)) : "";
+    return error ? path + ": " + describeError(error) : "";
 }
 
 std::string JobOutput::finish() {
     const int error = file_->finish();
-    return error ? file_->partPath() + ": " + avErrorString(AVERROR(error)) : "";
+    return error ? file_->partPath() + ": " + describeError(error) : "";
 }
 
 }  // namespace duzevuzuve

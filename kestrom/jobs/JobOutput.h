@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "kestrom/jobs/JobDesc.h"
 #include "platform/FileReplacement.h"
 
 namespace duzevuzuve {
@@ -14,7 +15,7 @@ class JobOutput {
 public:
     // Both return what is wrong, or an empty text. A job never writes onto one of its inputs,
     // whatever names they go by.
-    std::string open(const std::string& path, const std::vector<std::string>& inputs);
+    std::string open(const std::string& path, const std::vector<JobInput>& inputs);
     std::string finish();
 
     // Where to write in between.

@@ -212,14 +212,16 @@ TEST(Conversion, EndsWithTheTruth) {
     fs::copy(fixture("bars.mp4"), film);
     fs::create_hard_link(film, link);
     const std::string damaged = temporaryFile("hole.mp4");
-    fs::copy(film, damaged);
+    fs::copy(fixture("header_first.mp4"), damaged);
     std::fstream hole(damaged, std::ios::in | std::ios::out | std::ios::binary);
     hole.seekp(std::streamoff(fs::file_size(damaged) / 2));
-    hole << std::string(30000, '\0');
+    hole << std::string(1000, '\0');
     hole.close();
-    const std::string cutOff = temporaryFile("cut_off.wav");
-    fs::copy(fixture("sound.wav"), cutOff);
+    const std::string cutOff = temporaryFile("cut_off.mp4");
+    fs::copy(fixture("header_first.mp4"), cutOff);
     fs::resize_file(cutOff, fs::file_size(cutOff) / 2);
+    const std::string fullDisk = temporaryFile("full.mp4");
+    fs::create_symlink("/dev/full", fullDisk);
     const auto size = fs::file_size(film);
 
     const struct {
@@ -228,6 +230,8 @@ TEST(Conversion, EndsWithTheTruth) {
         {film, film},
         {film, link},
         {damaged, temporaryFile("bad.mp4")},
+        {cutOff, temporaryFile("bad.mp4")},
+        {film, fullDisk},
         {temporaryFile("missing.mp4"), temporaryFile("bad.mp4")},
         {film, temporaryFile("bad.xyz")},
         {film, temporaryFile("missing/bad.mp4")},
@@ -238,7 +242,7 @@ TEST(Conversion, EndsWithTheTruth) {
         EXPECT_NE(run<VideoConverterWriter>(describe<CompressDesc>({input}, output)), "complete");
         EXPECT_NE(run<AVCompressFFmpegRunner>(describe<CompressDesc>({input}, output)), "complete");
         EXPECT_EQ(fs::file_size(film), size);
-        EXPECT_EQ(fs::exists(output), output == film || output == link);
+        EXPECT_EQ(fs::exists(output), output == film || output == link || output == fullDisk);
     }
     EXPECT_EQ(run<TsToMp4FFmpegRunner>(describe<JobDesc>({film, film}, "out.mp4")),
               "input num != 1");
@@ -264,4 +268,17 @@ TEST(Joining, TakesPathsAsTheyAre) {
     EXPECT_NEAR(joined.seconds(AVMEDIA_TYPE_AUDIO), 4, 0.05);
     EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 3);
     EXPECT_EQ(makeConcatCmdTable({first, "new\nfile"}, out, false, kOrientation0), nullptr);
+}
+
+TEST(Conversion, PassesOverTornEnds) {
+    const std::string whole = makeMedia("whole.mpg", "-i " + fixture("bars.mp4") +
+                                                         " -t 4 -c:v mpeg2video -g 12 -c:a mp2");
+    const std::string torn = temporaryFile("torn.mpg"), out = temporaryFile("mended.mp4");
+    std::ifstream source(whole, std::ios::binary);
+    source.seekg(std::streamoff(fs::file_size(whole) / 4 + 77));
+    std::ofstream(torn, std::ios::binary) << source.rdbuf() << std::string(3000, 'x');
+    EXPECT_EQ(run<VideoConverterWriter>(describe<CompressDesc>({torn}, out)), "complete");
+    EXPECT_GT(watched::pictures(out).size(), 60U);
+    EXPECT_EQ(run<AVCompressFFmpegRunner>(describe<CompressDesc>({torn}, out)), "complete");
+    EXPECT_GT(watched::pictures(out).size(), 60U);
 }

@@ -63,18 +63,16 @@ std::shared_ptr<DemuxerConverter> DemuxerConverter::create(const JobInput& input
 
 DemuxerConverter::DemuxerConverter(std::shared_ptr<AVDemuxer> demuxer, const JobInput& input,
                                    bool audio)
-    : demuxer_(std::move(demuxer)),
-      audio_(audio),
-      trim_(input.trim),
-      bsf_(audio && mediaInfo_IsRawADTSAAC(input.info) ? "aac_adtstoasc" : "") {}
+    : demuxer_(std::move(demuxer)), input_(input), audio_(audio) {}
 
 bool DemuxerConverter::readPkt(AVPacket* packet, bool& got) {
     do {
         av_packet_unref(packet);
         got = demuxer_->read(packet, audio_);
         // A seek may land before the range; only pictures are needed from there.
-    } while (got && audio_ && packet->pts + packet->duration <= trim_.getStartUs());
-    if (got && avpacket_get_min_ts(packet) >= trim_.getEndUs()) {
+    } while (got && audio_ && packet->pts + packet->duration <= input_.trim.getStartUs());
+    if (!got) return !input_.isCutOff(*demuxer_);
+    if (avpacket_get_min_ts(packet) >= input_.trim.getEndUs()) {
         av_packet_unref(packet);
         got = false;
     }
@@ -82,7 +80,8 @@ bool DemuxerConverter::readPkt(AVPacket* packet, bool& got) {
 }
 
 ConvertedStream DemuxerConverter::getStreamInfo() const {
-    return {demuxer_->getAVStreamParameters(audio_), bsf_};
+    const bool adts = audio_ && mediaInfo_IsRawADTSAAC(input_.info);
+    return {demuxer_->getAVStreamParameters(audio_), adts ? "aac_adtstoasc" : ""};
 }
 
 }  // namespace duzevuzuve

@@ -71,9 +71,8 @@ private:
     DemuxerConverter(std::shared_ptr<AVDemuxer> demuxer, const JobInput& input, bool audio);
 
     const std::shared_ptr<AVDemuxer> demuxer_;
+    const JobInput input_;
     const bool audio_;
-    const AVTimeRange trim_;
-    const std::string bsf_;
 };
 
 }  // namespace duzevuzuve

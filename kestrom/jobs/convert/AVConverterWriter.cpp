@@ -14,10 +14,8 @@ void AVConverterWriter::threadLoopInternal() {
 }
 
 bool AVConverterWriter::begin(const JobDesc& desc, const std::string& muxerName, int64_t totalUs) {
-    std::vector<std::string> inputs;
-    for (const JobInput& input : desc.inputs) inputs.push_back(input.path);
     output_ = std::make_unique<JobOutput>();
-    if (const std::string error = output_->open(desc.outFile, inputs); !error.empty())
+    if (const std::string error = output_->open(desc.outFile, desc.inputs); !error.empty())
         return fail("open muxer failed: " + error);
     muxer_ = std::make_unique<AVStreamMuxer>(output_->partPath(), muxerName);
     videoStream_ = audioStream_ = -1;

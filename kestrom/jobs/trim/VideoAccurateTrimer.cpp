@@ -16,7 +16,7 @@ int VideoAccurateTrimer::run() {
     if (!demuxer->hasStream(false)) return -1;
 
     JobOutput output;
-    std::string error = output.open(task_.outputPath, {task_.inputPath});
+    std::string error = output.open(task_.outputPath, {JobInput(task_.inputPath)});
     if (error.empty()) {
         AVStreamMuxer muxer(output.partPath());
         const AVCodecID codec = demuxer->getAVStreamParameters(false).codecpar->codec_id;
