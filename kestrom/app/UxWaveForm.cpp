@@ -12,6 +12,7 @@ UxWaveForm::~UxWaveForm() = default;
 void UxWaveForm::startInit(const std::string& path, const std::string& cacheDir) {
     context_ = nullptr;
     inited_ = false;
+    ++starts_;
     context_ = std::make_shared<duzevuzuve::WaveFormContext>(
         std::make_shared<IOSEventReporter>(weak_from_this()), path, cacheDir);
 }
@@ -38,9 +39,9 @@ void UxWaveForm::onUxEvent(const std::string& event, const std::string& value) {
     const bool ready = event == "notify" && value.find("complete") != std::string::npos;
     if (!ready && event != "error") return;
     if (ready) inited_ = true;
-    platform::MainQueue::post([wave = shared_from_this(), ready, value] {
+    platform::MainQueue::post([wave = shared_from_this(), ready, value, start = starts_.load()] {
         const auto delegate = wave->cbDelegate.lock();
-        if (!delegate) return;
+        if (!delegate || wave->starts_ != start) return;
         if (ready)
             delegate->onWaveInited(wave);
         else

@@ -45,4 +45,5 @@ private:
 
     std::shared_ptr<duzevuzuve::WaveFormContext> context_;
     std::atomic<bool> inited_ = false;
+    std::atomic<int> starts_ = 0;  // what an earlier file reported isn't heard any more
 };

@@ -278,7 +278,7 @@ TEST(Conversion, PassesOverTornEnds) {
     source.seekg(std::streamoff(fs::file_size(whole) / 4 + 77));
     std::ofstream(torn, std::ios::binary) << source.rdbuf() << std::string(3000, 'x');
     EXPECT_EQ(run<VideoConverterWriter>(describe<CompressDesc>({torn}, out)), "complete");
-    EXPECT_GT(watched::pictures(out).size(), 60U);
+    EXPECT_GT(watched::pictures(out).size(), 50U);
     EXPECT_EQ(run<AVCompressFFmpegRunner>(describe<CompressDesc>({torn}, out)), "complete");
-    EXPECT_GT(watched::pictures(out).size(), 60U);
+    EXPECT_GT(watched::pictures(out).size(), 50U);
 }

@@ -54,7 +54,8 @@ void AVConverter::keepTimesRising(AVFrame* frame) {
 std::shared_ptr<DemuxerConverter> DemuxerConverter::create(const JobInput& input, bool audio) {
     auto demuxer = AVDemuxer::createDemuxer(input.path);
     const int64_t start = input.trim.getStartUs();
-    if (!demuxer || demuxer->prepare(audio ? kDemuxAudio : kDemuxVideo) < 0 ||
+    // Some containers tell only further into the file what another one has in its header.
+    if (!demuxer || demuxer->prepare(audio ? kDemuxAudio : kDemuxVideo, true) < 0 ||
         !demuxer->hasStream(audio) || (start > 0 && demuxer->seekToUs(start) < 0))
         return nullptr;
     return std::shared_ptr<DemuxerConverter>(

@@ -12,7 +12,7 @@ namespace duzevuzuve {
 int VideoAccurateTrimer::run() {
     const auto demuxer = AVDemuxer::createDemuxer(task_.inputPath);
     if (!demuxer) return -1;
-    if (const int status = demuxer->prepare(kDemuxVideo); status < 0) return status;
+    if (const int status = demuxer->prepare(kDemuxVideo, true); status < 0) return status;
     if (!demuxer->hasStream(false)) return -1;
 
     JobOutput output;

@@ -74,6 +74,9 @@ bool AVStreamMuxer::addStream(const AVStreamParameters& parameters, const std::s
         av_log(nullptr, AV_LOG_FATAL, "Could not alloc stream.\n");
         return false;
     }
+    AVCodecParameters* par = stream->codecpar;  // its tag may be the source container's own
+    if (av_codec_get_id(context_->oformat->codec_tag, par->codec_tag) != par->codec_id)
+        par->codec_tag = 0;
     parameters.set_sidedata_to_stream(stream);
     stream->time_base = {1, 1000};
     if (stream->codecpar->codec_type == AVMEDIA_TYPE_VIDEO) {

@@ -1,0 +1,113 @@
+#include "kestrom/app/UxAVConverter.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "kestrom/app/UxFFmpegCmdRunner.h"
+#include "kestrom/app/UxWaveForm.h"
+#include "tests/support/Fixtures.h"
+#include "tests/support/MediaFile.h"
+#include "tests/support/TemporaryFile.h"
+
+using platform::MainQueue;
+
+namespace {
+
+struct Listener : UxJobCallback {
+    void onJobProgress(const std::shared_ptr<UxJobRunner>&, int64_t, int64_t) override { calls++; }
+    void onJobEnd(const std::shared_ptr<UxJobRunner>&) override { last = "end", calls++; }
+    void onJobEvent(const std::shared_ptr<UxJobRunner>&, bool, const std::string& value) override {
+        last = value, calls++;
+    }
+    std::string waitForEnd() {
+        while (last.empty()) MainQueue::pump(std::chrono::milliseconds(10));
+        return last;
+    }
+    std::string last;
+    int calls = 0;
+};
+
+std::shared_ptr<UxJobDesc> describe(const std::string& in, const std::string& out) {
+    const auto desc = UxJobDesc::create();
+    desc->inputs.push_back(UxJobInput::create());
+    desc->inputs[0]->inFile = in;
+    desc->outFile = temporaryFile(out);
+    return desc;
+}
+
+}  // namespace
+
+TEST(Converters, TellTheirDelegateHowTheyEnd) {
+    const auto film = describe(fixture("bframes.ts"), "film.mp4");
+    const auto sound = describe(fixture("sound.wav"), "sound.mp3");
+    const auto looped = describe(fixture("sound.wav"), "looped.mp4");
+    const auto settings = UxVideoEncSetting::create();
+    const std::shared_ptr<UxJobRunner> jobs[] = {
+        UxFFmpegCmdRunner::initTs2Mp4(film.get()),
+        UxFFmpegCmdRunner::initAudioConverter(sound.get(), nullptr),
+        UxFFmpegCmdRunner::initAudioConverter(film.get(), nullptr, nullptr),
+        UxAVConverter::initAudioConverter(sound.get(), UxAudioEncSetting::create().get()),
+        UxAVConverter::initVideoConverter(film.get(), nullptr, settings.get()),
+        UxAVConverter::initVideoConverter(film.get(), nullptr, nullptr),
+        UxAVConverter::initVideoRelooper(looped.get(), film->inputs[0].get()),
+    };
+    for (const auto& job : jobs) {
+        const auto listener = std::make_shared<Listener>();
+        job->cbDelegate = listener;
+        EXPECT_TRUE(job->startJob());
+        EXPECT_EQ(listener->waitForEnd(), "end");
+        EXPECT_GT(listener->calls, 1);
+    }
+    EXPECT_NEAR(MediaFile(film->outFile).seconds(AVMEDIA_TYPE_VIDEO), 4, 0.1);
+    EXPECT_NEAR(MediaFile(sound->outFile).seconds(AVMEDIA_TYPE_AUDIO), 3, 0.1);
+    EXPECT_NEAR(MediaFile(looped->outFile).seconds(AVMEDIA_TYPE_AUDIO), 3, 0.1);
+}
+
+TEST(Converters, SayNothingMoreOnceStopped) {
+    const auto desc = describe(fixture("bars.mp4"), "stopped.mp4");
+    const std::shared_ptr<UxJobRunner> jobs[] = {
+        UxFFmpegCmdRunner::initAudioConverter(desc.get(), nullptr, nullptr),
+        UxAVConverter::initVideoConverter(desc.get(), nullptr, nullptr),
+    };
+    for (const auto& job : jobs)
+        for (const int ms : {0, 30, 1000}) {  // the last one is complete by then, but not yet heard
+            const auto listener = std::make_shared<Listener>();
+            job->cbDelegate = listener;
+            EXPECT_TRUE(job->startJob());
+            std::this_thread::sleep_for(std::chrono::milliseconds(ms));
+            job->stopJob();
+            MainQueue::pump();
+            EXPECT_EQ(listener->calls, 0) << ms;
+        }
+}
+
+TEST(WaveForms, AreReadyAtOnceWhenTheCacheKnowsThem) {
+    struct Listener : UxWaveFormCallback {
+        void onWaveInited(const std::shared_ptr<UxWaveForm>&) override { heard += "ready "; }
+        void onWaveError(const std::shared_ptr<UxWaveForm>&, const std::string&) override {
+            heard += "error ";
+        }
+        std::string heard;
+    };
+    const auto listener = std::make_shared<Listener>();
+    const auto wave = UxWaveForm::create();
+    wave->cbDelegate = listener;
+    EXPECT_EQ(wave->getDuration() + wave->getMaxValue(), 0);
+    const std::string cache = temporaryFile("");
+    wave->startInit(fixture("sound.wav"), cache);
+    while (listener->heard.empty()) MainQueue::pump(std::chrono::milliseconds(10));
+    EXPECT_TRUE(wave->isInited());
+    int16_t points[30];
+    EXPECT_EQ(wave->seekAndGetSampleData(0, 3'000'000, points, 30), 30);
+
+    wave->startInit(fixture("bars.mp4"), cache);  // replaced before it is heard of
+    wave->startInit(fixture("sound.wav"), cache);
+    EXPECT_TRUE(wave->isInited());
+    MainQueue::pump();
+    wave->startInit("missing.mp3", cache);
+    while (listener->heard.find("error") == std::string::npos)
+        MainQueue::pump(std::chrono::milliseconds(10));
+    EXPECT_FALSE(wave->isInited());
+    EXPECT_EQ(listener->heard, "ready ready error ");
+}
