@@ -220,6 +220,8 @@ TEST(Conversion, EndsWithTheTruth) {
     const std::string cutOff = temporaryFile("cut_off.mp4");
     fs::copy(fixture("header_first.mp4"), cutOff);
     fs::resize_file(cutOff, fs::file_size(cutOff) / 2);
+    const std::string notes = temporaryFile("notes.mp4");
+    std::ofstream(notes) << "not a film";
     const std::string fullDisk = temporaryFile("full.mp4");
     fs::create_symlink("/dev/full", fullDisk);
     const auto size = fs::file_size(film);
@@ -235,7 +237,7 @@ TEST(Conversion, EndsWithTheTruth) {
         {temporaryFile("missing.mp4"), temporaryFile("bad.mp4")},
         {film, temporaryFile("bad.xyz")},
         {film, temporaryFile("missing/bad.mp4")},
-        {fixture("still.png"), temporaryFile("bad.mp4")},
+        {notes, temporaryFile("bad.mp4")},
     };
     for (const auto& [input, output] : cases) {
         SCOPED_TRACE(input + " to " + output);
@@ -271,8 +273,8 @@ TEST(Joining, TakesPathsAsTheyAre) {
 }
 
 TEST(Conversion, PassesOverTornEnds) {
-    const std::string whole = makeMedia("whole.mpg", "-i " + fixture("bars.mp4") +
-                                                         " -t 4 -c:v mpeg2video -g 12 -c:a mp2");
+    const std::string whole = makeMedia(
+        "whole.mpg", "-i " + fixture("bars.mp4") + " -t 4 -c:v mpeg2video -g 12 -c:a mp2");
     const std::string torn = temporaryFile("torn.mpg"), out = temporaryFile("mended.mp4");
     std::ifstream source(whole, std::ios::binary);
     source.seekg(std::streamoff(fs::file_size(whole) / 4 + 77));

@@ -17,12 +17,14 @@ using Packets = std::map<int64_t, std::string>;  // by time of showing, us
 
 Packets readPackets(const std::string& path) {
     Packets packets;
-    const auto demuxer = AVDemuxer::createDemuxer(path);
-    demuxer->prepare(kDemuxVideo);
-    const int64_t start = demuxer->formatContext()->start_time;
+    AVFormatContext* file = nullptr;
+    avformat_open_input(&file, path.c_str(), nullptr, nullptr);
     const AVPacketPtr packet = newAVPacket();
-    for (; demuxer->read(packet.get(), false); av_packet_unref(packet.get()))
-        packets[packet->pts + start] = std::string(packet->data, packet->data + packet->size);
+    for (; av_read_frame(file, packet.get()) >= 0; av_packet_unref(packet.get())) {
+        const int64_t time = av_rescale_q(packet->pts, file->streams[0]->time_base, AV_TIME_BASE_Q);
+        packets[time] = std::string(packet->data, packet->data + packet->size);
+    }
+    avformat_close_input(&file);
     return packets;
 }
 
