@@ -4,11 +4,13 @@
 
 #include "kestrom/effects/PictureEffects.h"
 #include "kestrom/host/SpeedInterface.h"
+#include "kestrom/text/TextStickers.h"
 
 void registerEngine() {
     static std::once_flag once;
     std::call_once(once, [] {
         duzevuzuve::registerSpeedFilters();
         duzevuzuve::registerPictureEffects();
+        duzevuzuve::registerTextStickers();
     });
 }

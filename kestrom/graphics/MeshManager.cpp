@@ -10,17 +10,18 @@ KGLVertexBuffer* PanelMeshManager::getVertexBuffer(const TextureLayout& layout) 
     });
 }
 
-void SubtitleMeshManager::addMeshRect(const LvRect& position, const LvRect& texture, bool flip) {
-    rects_.push_back({position, texture, flip});
+void SubtitleMeshManager::addMeshRect(const LvRect& position, const LvRect& texture) {
+    rects_.push_back({position, texture});
 }
 
-KGLVertexBuffer* SubtitleMeshManager::getVertexBuffer(bool flipAll, bool mirrorX) {
-    return findOrBuild({flipAll, mirrorX}, [&] {
+KGLVertexBuffer* SubtitleMeshManager::getVertexBuffer(bool flip, bool mirror) {
+    return findOrBuild({flip, mirror}, [&] {
         std::vector<PosUvVertex> mesh;
-        for (const auto& [position, texture, flip] : rects_) {
+        for (const auto& [position, texture] : rects_) {
             LvRect place = position;
-            if (mirrorX) place = {-place.left, -place.right, place.bottom, place.top};
-            addRectMesh(mesh, place, texture, {.flip = flipAll != flip});
+            if (mirror) place = {-place.left, -place.right, place.bottom, place.top};
+            if (flip) place = {place.left, place.right, -place.bottom, -place.top};
+            addRectMesh(mesh, place, texture, {});
         }
         return mesh;
     });

@@ -37,14 +37,14 @@ public:
 // manager.
 class SubtitleMeshManager : public MeshManager<std::pair<bool, bool>> {
 public:
-    void addMeshRect(const LvRect& position, const LvRect& texture, bool flip);
-    KGLVertexBuffer* getVertexBuffer(bool flipAll, bool mirrorX);
+    void addMeshRect(const LvRect& position, const LvRect& texture);
+    // Upside down or mirrored around the middle of the text.
+    KGLVertexBuffer* getVertexBuffer(bool flip, bool mirror);
 
 private:
     struct SubtitleMeshRect {
         LvRect position;
         LvRect texture;
-        bool flip;
     };
 
     std::vector<SubtitleMeshRect> rects_;

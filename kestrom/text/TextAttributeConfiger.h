@@ -1,0 +1,29 @@
+#pragma once
+
+#include "kestrom/effects/EffectDesc.h"
+#include "kestrom/text/TextPainter.h"
+
+namespace duzevuzuve {
+
+// Lets the properties of an effect set the looks of its text. The effect answers its address for
+// the interface "textconfiger".
+class TextAttributeConfiger {
+public:
+    TextAttributeConfiger();
+
+    static void addSubtitleProp(EffectDesc& desc);
+
+    // For the effect's own hooks; answer whether the name is one of these properties.
+    bool onCheckSubtitleProp(const std::string& name, const PropValue& value);
+    bool onCheckSubtitleStrProp(const std::string& name, const PropStrValue& value);
+
+    // Of the outline, or else of the letters. An empty one brings the single colour back.
+    void setGradientColor(bool stroke, const TextGradientColor& gradient);
+
+    TextPainter& getPainter() { return painter_; }
+
+private:
+    TextPainter painter_;
+};
+
+}  // namespace duzevuzuve

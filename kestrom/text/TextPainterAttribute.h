@@ -1,0 +1,62 @@
+#pragma once
+
+#include <Eigen/Core>
+#include <algorithm>
+#include <cmath>
+#include <string>
+#include <vector>
+
+namespace duzevuzuve {
+
+// Colours that change along the text, from left to right.
+struct TextGradientColor {
+    std::vector<Eigen::Vector4f> colors;
+    std::vector<float> stops;  // 0 to 1, one for each colour; none: evenly spread
+
+    bool isUsable() const {
+        return colors.size() >= 2 && (stops.empty() || stops.size() == colors.size());
+    }
+    bool operator==(const TextGradientColor&) const = default;
+};
+
+enum TextAlignment { kAlignLeft, kAlignCenter = 2, kAlignRight = 3 };
+
+// How a text looks. Colours are R, G, B, A from 0 to 1.
+struct TextPainterAttribute {
+    std::string fontName;  // empty: "Helvetica"
+    std::string fontPath;  // a font file, which comes before the name
+    bool bold = false;
+    bool italic = false;
+    int alignment = kAlignLeft;
+    float letterSpacing = 0;  // pixels, at any size
+    bool autoWrap = false;    // at the edge of the canvas
+    float fixAspect = 0;      // width / height of the texture; below 0.02 that of the text
+
+    Eigen::Vector4f textColor{0, 0, 0, 1};
+    TextGradientColor textGradient;
+    float strokeWidth = 0;  // of the outline, in percent of the font size
+    Eigen::Vector4f strokeColor{0, 0, 0, 0};
+    TextGradientColor strokeGradient;
+    float shadowBlurRadius = 0;
+    Eigen::Vector2f shadowOffset{0, 0};  // to the right and down
+    Eigen::Vector4f shadowColor{0, 0, 0, 0};
+
+    // Outline and shadow are meant for the font size. Where the text is drawn in another, its real
+    // size, they grow with it.
+    float fontSize = 0;
+    float realFontSize = 0;
+
+    float getDrawnFontSize() const { return limit(realFontSize > 0 ? realFontSize : fontSize); }
+    float getStrokeWidth() const { return strokeWidth * getScale(); }
+    bool hasShadow() const {
+        return shadowBlurRadius > 0 || shadowOffset.cwiseAbs().maxCoeff() > 0.00001f;
+    }
+    Eigen::Vector2f getShadowOffset() const { return shadowOffset * getScale(); }
+    float getShadowBlurRadius() const { return std::max(shadowBlurRadius, 0.f) * getScale(); }
+
+private:
+    static float limit(float size) { return std::clamp(size, 16.f, 512.f); }
+    float getScale() const { return getDrawnFontSize() / limit(fontSize); }
+};
+
+}  // namespace duzevuzuve

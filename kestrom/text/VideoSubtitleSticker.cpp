@@ -1,0 +1,59 @@
+#include "kestrom/text/VideoSubtitleSticker.h"
+
+#include "kestrom/core/SizeUtils.h"
+
+namespace duzevuzuve {
+
+VideoSubtitleSticker::VideoSubtitleSticker(std::weak_ptr<EffectHost> host)
+    : VideoSticker(std::move(host)) {
+    desc.name = "subtitle";
+    desc.addProp("lineHeight", 0.1f, 0.01f, 20.f);
+    TextAttributeConfiger::addSubtitleProp(desc);
+}
+
+bool VideoSubtitleSticker::onCheckProp(const std::string& name, const PropValue& value) {
+    if (name == "lineHeight") {
+        transformer_.setLineCanvasHeightRatio(value.getFloatValue(-1));
+        return true;
+    }
+    return configer_.onCheckSubtitleProp(name, value) || VideoSticker::onCheckProp(name, value);
+}
+
+bool VideoSubtitleSticker::onCheckStrProp(const std::string& name, const PropStrValue& value) {
+    return configer_.onCheckSubtitleStrProp(name, value);
+}
+
+MediaRenderState VideoSubtitleSticker::doRender(VideoCommRenderEnv& env,
+                                                VideoCustomRenderInfo& info) {
+    const TimePoint point = getEffectTimePoint(info.pts);
+    transformer_.setCanvasAspect(getSizeRatio(info.target->size, kOrientation0));
+    setAffineInfo(env, transformer_, point.first, false);
+
+    const float lineHeight = transformer_.getLineCanvasHeightRatio();
+    TextPainter& painter = configer_.getPainter();
+    painter.setRealFontSize(lineHeight * transformer_.getAffineInfo().scale.y() *
+                            info.target->size.height);
+    painter.updateNormalTextLayoutTexture(env.graphic, transformer_, strips_);
+    transformer_.applyAffine();  // a moving caption asks for its size before it is drawn
+    const float height = lineHeight * transformer_.getLineCount();
+    normSize_.set({transformer_.getVideoAspect() * height, height});
+
+    for (MeshTextureMap& strip : strips_) {
+        drawSticker(env, info, transformer_, point, strip.texture.get(),
+                    strip.meshes.getVertexBuffer(vmirror_, hmirror_));
+    }
+    return {};
+}
+
+void VideoSubtitleSticker::deleteGpuResource(Graphic* graphic) {
+    strips_.clear();
+    VideoSticker::deleteGpuResource(graphic);
+}
+
+void* VideoSubtitleSticker::QueryInterface(std::string_view id) {
+    if (id == "subtitle") return this;
+    if (id == "textconfiger") return &configer_;
+    return VideoSticker::QueryInterface(id);
+}
+
+}  // namespace duzevuzuve

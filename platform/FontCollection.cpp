@@ -1,0 +1,91 @@
+#include "platform/FontCollection.h"
+
+#include <cstdlib>
+
+#include "platform/Fonts.h"
+
+namespace platform {
+namespace {
+
+int distance(const SkTypeface& typeface, SkFontStyle wanted) {
+    const SkFontStyle style = typeface.fontStyle();
+    return std::abs(style.weight() - wanted.weight()) +
+           ((style.slant() == SkFontStyle::kUpright_Slant) ==
+                    (wanted.slant() == SkFontStyle::kUpright_Slant)
+                ? 0
+                : 1000);
+}
+
+}  // namespace
+
+std::string registerFontFile(const std::string& path) {
+    return FontCollection::shared().registerFile(path);
+}
+
+FontCollection& FontCollection::shared() {
+    static auto* collection = new FontCollection;  // outlives every thread that draws text
+    return *collection;
+}
+
+std::string FontCollection::registerFile(const std::string& path) {
+    std::string first;
+    std::lock_guard lock(mutex_);
+    for (int i = 0; auto typeface = machine_->makeFromFile(path.c_str(), i); ++i) {
+        SkString family, name;
+        typeface->getFamilyName(&family);
+        if (!typeface->getPostScriptName(&name)) name = family;
+        if (first.empty()) first = name.c_str();
+        registered_.emplace(name.c_str(), typeface);
+        if (family != name) registered_.emplace(family.c_str(), typeface);
+    }
+    return first;
+}
+
+sk_sp<SkTypeface> FontCollection::findLocked(const std::string& name, SkFontStyle style) {
+    sk_sp<SkTypeface> nearest;
+    const auto [begin, end] = registered_.equal_range(name);
+    for (auto it = begin; it != end; ++it) {
+        if (!nearest || distance(*it->second, style) < distance(*nearest, style)) {
+            nearest = it->second;
+        }
+    }
+    if (nearest) return nearest;
+    auto [entry, added] = found_.try_emplace({name, style.weight(), style.slant()});
+    if (added) {
+        const char* family = name.empty() ? nullptr : name.c_str();
+        entry->second.reset(machine_->matchFamilyStyle(family, style));
+    }
+    return entry->second;
+}
+
+sk_sp<SkTypeface> FontCollection::find(const std::string& name, SkFontStyle style) {
+    std::lock_guard lock(mutex_);
+    auto typeface = findLocked(name, style);
+    if (!typeface || distance(*typeface, style) == 0) return typeface;
+    // A PostScript name stands for one style; its family may have the other.
+    SkString family;
+    typeface->getFamilyName(&family);
+    auto relative = findLocked(family.c_str(), style);
+    return relative && distance(*relative, style) < distance(*typeface, style) ? relative
+                                                                               : typeface;
+}
+
+sk_sp<SkTypeface> FontCollection::open(const std::string& path) {
+    std::lock_guard lock(mutex_);
+    auto& typeface = opened_[path];
+    if (!typeface) typeface = machine_->makeFromFile(path.c_str());
+    return typeface;
+}
+
+sk_sp<SkTypeface> FontCollection::findFor(int32_t codepoint, const std::string& language) {
+    std::lock_guard lock(mutex_);
+    auto [entry, added] = foundFor_.try_emplace({language, codepoint});
+    if (added) {
+        const char* languages[] = {language.c_str()};
+        entry->second.reset(machine_->matchFamilyStyleCharacter(
+            nullptr, SkFontStyle(), languages, language.empty() ? 0 : 1, codepoint));
+    }
+    return entry->second;
+}
+
+}  // namespace platform
