@@ -3,6 +3,8 @@
 #include "tests/app/Host.h"
 
 #include "kestrom/app/KestromEnvironment.h"
+#include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/source/ImageCache.h"
 #include "tests/support/Fixtures.h"
 #include "tests/support/HeardSound.h"
 #include "tests/support/MediaFile.h"
@@ -252,6 +254,25 @@ TEST_F(HostTest, ExportsAbortsAndExportsAgain) {
     ASSERT_TRUE(host->waitFor("export end"));
     expectFilm(third->path, "gbr");
     EXPECT_EQ(host->calls, (std::vector<std::string>{"export abort", "export end"}));
+}
+
+// An export needs the memory of the picture cache for itself.
+TEST_F(HostTest, GivesThePictureCacheItsSizeBack) {
+    UxTimelineContext::setImageCacheSize(1000000);
+    const auto keepsPictures = [] {
+        AVFramePtr frame = newAVFrame();
+        avframe_get_video_buffer(frame.get(), 16, 16, AV_PIX_FMT_RGBA);
+        duzevuzuve::GetImageCache().put(
+            "picture", std::make_shared<Oriel::UxAVFrameImage>(frame.release()));
+        return duzevuzuve::GetImageCache().getSize() > 0;
+    };
+    for (const auto end : {&UxTimelineContext::abortExport, &UxTimelineContext::stop}) {
+        context->compile(settings("cache.mp4"));
+        EXPECT_FALSE(keepsPictures());
+        (*context.*end)();
+        EXPECT_TRUE(keepsPictures());
+    }
+    UxTimelineContext::setImageCacheSize(0);
 }
 
 TEST_F(HostTest, HearsOfEachExportsFirstErrorOnly) {

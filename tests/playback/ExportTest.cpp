@@ -184,16 +184,28 @@ TEST_F(Export, FailsHonestly) {
     EXPECT_EQ(numbersIn(asked->path).size(), 60U);
 }
 
-TEST_F(Export, ReportsAFullDisk) {
+// Nobody goes on working for a file that can't be written.
+TEST_F(Export, EndsWithAFullDisk) {
     fillTimeline();
     std::signal(SIGXFSZ, SIG_IGN);
     rlimit old{};
     getrlimit(RLIMIT_FSIZE, &old);
     const rlimit small{3000, old.rlim_max};
     setrlimit(RLIMIT_FSIZE, &small);
-    const std::string end = run(setting("full.mp4"));
+    context.compile(setting("full.mp4"));
+    EXPECT_EQ(events->waitForEnd(), "AVMuxerWriteError");
+    const auto works = [] {
+        return std::ranges::any_of(
+            std::filesystem::directory_iterator("/proc/self/task"), [](const auto& task) {
+                std::string name;
+                std::ifstream(task.path() / "comm") >> name;
+                return name == "videoencoder" || name == "audioencoder" || name == "avmuxer";
+            });
+    };
+    for (int i = 0; i < 500 && works(); ++i) std::this_thread::sleep_for(10ms);
+    EXPECT_FALSE(works());
+    context.stop();
     setrlimit(RLIMIT_FSIZE, &old);
-    EXPECT_EQ(end, "AVMuxerWriteError");
 }
 
 TEST_F(Export, ReportsASourceThatVanished) {
