@@ -137,7 +137,7 @@ DualBlurPainter* Graphic::getDualBlurPainter() {
 }
 
 PIPBlendModePainter* Graphic::getPIPBlendModePainter() {
-    return painter<PIPBlendModePainter>(0);
+    return painter<PIPBlendModePainter>(0, graphic_->hasFramebufferFetch());
 }
 
 MeshShapePainter* Graphic::getMeshShape2DPainter() {

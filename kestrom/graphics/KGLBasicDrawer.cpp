@@ -15,8 +15,9 @@ constexpr char kAlphaHelpers[] =
 
 KGLShaderProgram* KGLBasicDrawer::findProgram(KGLGraphic* graphic) {
     const std::string defines = kAlphaHelpers + getShaderDefines();
-    std::shared_ptr<KGLShaderProgram>& program = programs_[defines];
-    if (!program) {
+    const auto [entry, added] = programs_.try_emplace(defines);
+    std::shared_ptr<KGLShaderProgram>& program = entry->second;
+    if (added) {  // one that failed would fail again
         ShaderProgramCreateInfo info = getShaderProgramCreateInfo();
         // A "#version" has to stay the first line.
         std::string& text = info.fragmentShader;
@@ -43,7 +44,9 @@ void KGLBasicDrawer::draw(const KGLDrawData& data, KGLRenderTarget* target,
     const KGL::Extent2D size = target ? target->size : graphic->getSurfaceSize();
     const KGL::Viewport place =
         viewport ? *viewport : KGL::Viewport{0, 0, float(size.width), float(size.height)};
-    const int textureCount = int(data.textures.size());
+    std::vector<KGLTexture*> textures = data.textures;
+    if (KGLTexture* under = getUnderlay(target)) textures.push_back(under);
+    const int textureCount = int(textures.size());
     const auto sharp = [&](const KGLTexture& texture) {
         return !smooth && texture.filter == KGL::SamplerFilter::Linear &&
                texture.size.width == place.width && texture.size.height == place.height;
@@ -56,7 +59,7 @@ void KGLBasicDrawer::draw(const KGLDrawData& data, KGLRenderTarget* target,
         commands->SetPipelineState(*state->pipelineState);
 
         for (int slot = 0; slot < textureCount; ++slot) {
-            const KGLTexture& texture = *data.textures[slot];
+            const KGLTexture& texture = *textures[slot];
             commands->SetResource(*texture.texture, slot, KGL::BindFlags::Sampled);
             if (sharp(texture)) graphic->setSampling(texture, slot, KGL::SamplerFilter::Nearest);
         }
@@ -79,7 +82,7 @@ void KGLBasicDrawer::draw(const KGLDrawData& data, KGLRenderTarget* target,
 
         // A texture keeps the sampling it was bound with.
         for (int slot = 0; slot < textureCount; ++slot) {
-            const KGLTexture& texture = *data.textures[slot];
+            const KGLTexture& texture = *textures[slot];
             if (sharp(texture)) graphic->setSampling(texture, slot, texture.filter);
         }
         if (textureCount > 0) {

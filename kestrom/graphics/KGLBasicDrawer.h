@@ -68,6 +68,8 @@ protected:
     virtual std::string getShaderDefines() const { return ""; }
     virtual KGLVertexBuffer* getVertexBuffer(KGL::CommandBuffer* commands) { return nullptr; }
     virtual void setUniforms(KGL::CommandBuffer* commands, KGLShaderProgram* program) {}
+    // What the target shows before the draw, for programs that read it behind the other textures.
+    virtual KGLTexture* getUnderlay(KGLRenderTarget* target) { return nullptr; }
 
 private:
     KGLShaderProgram* findProgram(KGLGraphic* graphic);

@@ -79,6 +79,11 @@ bool KGLGraphic::isSoftware() const {
     return device.starts_with("llvmpipe") || device.starts_with("softpipe");
 }
 
+bool KGLGraphic::hasFramebufferFetch() const {
+    return renderSystem_->hasRenderExtension(KGL::RenderExtesion::ARMFramebufferFetch) ||
+           renderSystem_->hasRenderExtension(KGL::RenderExtesion::EXTFramebufferFetch);
+}
+
 void KGLGraphic::takeContextBack() {
     renderContext_->restoreRenderState();
 }

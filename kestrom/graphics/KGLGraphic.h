@@ -42,6 +42,8 @@ public:
 
     // The driver draws with the CPU: what the CPU can do without drawing is then many times faster.
     bool isSoftware() const;
+    // Shaders can read what the target holds where they draw.
+    bool hasFramebufferFetch() const;
 
     static KGLGraphic* getThreadLocalGraphic();
 

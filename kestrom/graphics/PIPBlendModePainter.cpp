@@ -1,5 +1,7 @@
 #include "kestrom/graphics/PIPBlendModePainter.h"
 
+#include "kestrom/graphics/KGLGraphic.h"
+
 namespace duzevuzuve {
 namespace {
 
@@ -13,13 +15,31 @@ constexpr char kFramebufferFetch[] = R"(
 #endif
 )";
 
+constexpr char kCopyOfTarget[] = R"(
+uniform sampler2D under;
+uniform highp vec2 underTexel;
+#define PIP_BASE_COLOR texture2D(under, gl_FragCoord.xy * underTexel)
+)";
+
 }  // namespace
 
-PIPBlendModePainter::PIPBlendModePainter() {
+PIPBlendModePainter::PIPBlendModePainter(bool framebufferFetch)
+    : framebufferFetch_(framebufferFetch) {
     uniforms_.addUniformValue("tex", &tex_);
     addSwitch("blendType", &blendType);
     uniforms_.addUniformValue("alpha", &alpha);
     addSwitch("texPremultied", &texPremultied);
+    uniforms_.addUniformValue("under", &under_);
+    uniforms_.addUniformValue("underTexel", &underTexel_);
+}
+
+KGLTexture* PIPBlendModePainter::getUnderlay(KGLRenderTarget* target) {
+    if (framebufferFetch_ || !target) return nullptr;
+    KGLGraphic* graphic = KGLGraphic::getThreadLocalGraphic();
+    if (!copy_ || copy_->size != target->size) copy_ = graphic->createRenderTarget(target->size);
+    graphic->copyTexture(*target->colorTexture, copy_.get());
+    underTexel_ = Eigen::Vector2f(1.f / target->size.width, 1.f / target->size.height);
+    return copy_->colorTexture.get();
 }
 
 void PIPBlendModePainter::resetUniforms() {
@@ -31,7 +51,7 @@ void PIPBlendModePainter::resetUniforms() {
 
 ShaderProgramCreateInfo PIPBlendModePainter::getShaderProgramCreateInfo() {
     ShaderProgramCreateInfo info = MVPBasePainter::getShaderProgramCreateInfo();
-    info.fragmentShader.insert(0, kFramebufferFetch);
+    if (framebufferFetch_) info.fragmentShader.insert(0, kFramebufferFetch);
     info.renderState = blendState(KGL::BlendOp::One, KGL::BlendOp::InvSrcAlpha);
     return info;
 }
@@ -39,7 +59,7 @@ ShaderProgramCreateInfo PIPBlendModePainter::getShaderProgramCreateInfo() {
 std::string PIPBlendModePainter::getShaderFilterColor() const {
     // o is the overlay's colour, taken as opaque; b and ba are what lies under it. Where that is
     // transparent, most modes let the overlay through.
-    return R"(
+    return std::string(framebufferFetch_ ? "" : kCopyOfTarget) + R"(
 uniform sampler2D tex;
 uniform float alpha;
 

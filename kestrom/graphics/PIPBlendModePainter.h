@@ -4,11 +4,11 @@
 
 namespace duzevuzuve {
 
-// Blends a texture with the picture under it in one of the modes that photo editors know. Needs a
-// GPU whose shaders can read the framebuffer.
+// Blends a texture with the picture under it in one of the modes that photo editors know.
 class PIPBlendModePainter : public MVPBasePainter {
 public:
-    PIPBlendModePainter();
+    // framebufferFetch: shaders can read what they draw over. Else each draw copies the target.
+    explicit PIPBlendModePainter(bool framebufferFetch);
 
     void resetUniforms() override;
 
@@ -21,9 +21,14 @@ public:
 protected:
     ShaderProgramCreateInfo getShaderProgramCreateInfo() override;
     std::string getShaderFilterColor() const override;
+    KGLTexture* getUnderlay(KGLRenderTarget* target) override;
 
 private:
+    const bool framebufferFetch_;
     UniformSampler tex_ = 0;
+    UniformSampler under_ = 1;
+    UniformFloat2 underTexel_;  // its size in texture coordinates
+    std::shared_ptr<KGLRenderTarget> copy_;
 };
 
 }  // namespace duzevuzuve

@@ -69,7 +69,7 @@ TEST_F(PainterTest, BlendModesMatchTheirFormulas) {
                               1,
                               1 - (1 - b) / o,
                               o + b - 1};
-    PIPBlendModePainter painter;
+    PIPBlendModePainter painter(gpu()->hasFramebufferFetch());
     const auto overlay = plain({204, 204, 204, 255});
     for (int mode = 0; mode < int(std::size(expected)); ++mode) {
         gpu()->clearRenderTargetColor(target_.get(), {b, b, b, 1});
@@ -82,6 +82,31 @@ TEST_F(PainterTest, BlendModesMatchTheirFormulas) {
     painter.alpha = 0.1f;
     painter.draw(graphic.getStandardVertexBuffer(), overlay.get(), target_.get(), nullptr, 0);
     EXPECT_NEAR(shown().x(), b + 0.1f * (expected[10] - b), 0.01f);
+}
+
+TEST_F(PainterTest, BlendModesNeedNoFramebufferFetch) {
+    // Every pair of colours, and an overlay and a picture that are transparent in parts.
+    const auto overlay = texture({8, 8}, [](int x, int y) -> std::array<uint8_t, 4> {
+        return {uint8_t(x * 36), uint8_t(y * 36), 80, uint8_t(255 - x * 20)};
+    });
+    const auto picture = texture({8, 8}, [](int x, int y) -> std::array<uint8_t, 4> {
+        return {uint8_t(y * 36), 120, uint8_t(x * 36), uint8_t(255 - y * 30)};
+    });
+    Eigen::Matrix4f place = Eigen::Matrix4f::Identity();
+    place(0, 0) = 0.75f;
+    const auto draw = [&](bool fetch, int mode) {
+        graphic.drawUnchanged(picture.get(), target_.get());
+        PIPBlendModePainter painter(fetch);
+        painter.setMVP(&place);
+        painter.blendType = mode;
+        painter.draw(graphic.getStandardVertexBuffer(), overlay.get(), target_.get(), nullptr, 0);
+        Eigen::Matrix4Xf colors(4, 64);
+        for (int i = 0; i < 64; ++i) colors.col(i) = shown((i % 8 + 0.5f) / 8, (i / 8 + 0.5f) / 8);
+        return colors;
+    };
+    ASSERT_TRUE(gpu()->hasFramebufferFetch());
+    for (int mode = 0; mode <= 10; ++mode)
+        EXPECT_LT((draw(true, mode) - draw(false, mode)).cwiseAbs().maxCoeff(), 1.1 / 255) << mode;
 }
 
 TEST_F(PainterTest, JoinsColoursWithTheirAlpha) {
