@@ -24,6 +24,7 @@ public:
 
     void clearKeyFrames() { keyFrames_.clear(); }
     bool hasKeyFrames() const { return !keyFrames_.empty(); }
+    const std::map<int64_t, T>& keyFrames() const { return keyFrames_; }
 
     // The value at t: interp between two key frames, the nearest one's before the first and after
     // the last.

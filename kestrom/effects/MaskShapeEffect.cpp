@@ -54,6 +54,11 @@ bool MaskShapeEffect::onCheckProp(const std::string& name, const PropValue& valu
     return true;
 }
 
+// Every clip of an editing session has a mask, most of them without a shape.
+bool MaskShapeEffect::doesEffectWork(VideoCommRenderEnv&, int64_t, int64_t) {
+    return shape_ >= MaskShape::circle && shape_ <= MaskShape::star;
+}
+
 MaskShapeAttribute MaskShapeEffect::attributeAt(VideoCommRenderEnv& env, int64_t t) const {
     const bool frozen = env.states->inSubtitleEditMode();
     const auto value = [&](const auto& mapper) {

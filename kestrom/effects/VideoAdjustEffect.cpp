@@ -1,6 +1,7 @@
 #include "kestrom/effects/VideoAdjustEffect.h"
 
 #include <algorithm>
+#include <set>
 
 #include "kestrom/core/FFmpeg.h"
 
@@ -156,6 +157,26 @@ VideoAdjustEffect::Values VideoAdjustEffect::valuesAt(int64_t t) const {
 
 bool VideoAdjustEffect::doesEffectWork(VideoCommRenderEnv&, int64_t t, int64_t) {
     return valuesAt(getEffectTime(t)) != Values{};
+}
+
+// Each set of sliders that are away from their rest has a program of its own. It changes at key
+// frames only: one look at each of them and one between it and the next find all sets.
+std::vector<int64_t> VideoAdjustEffect::getNewProgramTimes() const {
+    std::set<int64_t> keyTimes{0};
+    for (const auto& slider : sliders_) {
+        for (const auto& [t, value] : slider.keyFrames()) keyTimes.insert(t);
+    }
+    std::set<std::array<bool, kSliderCount>> sets{{}};  // at rest it draws nothing
+    std::vector<int64_t> times;
+    for (auto next = keyTimes.begin(); next != keyTimes.end();) {
+        const int64_t t = *next++;
+        for (int64_t sample : {t, next == keyTimes.end() ? t : (t + *next) / 2}) {
+            std::array<bool, kSliderCount> set;
+            std::ranges::transform(valuesAt(sample), set.begin(), [](float v) { return v != 0; });
+            if (sets.insert(set).second) times.push_back(sample);
+        }
+    }
+    return times;
 }
 
 MediaRenderState VideoAdjustEffect::doRender(VideoCommRenderEnv& env, VideoCustomRenderInfo& info) {

@@ -15,6 +15,7 @@ std::shared_ptr<VideoEffect> VideoEffect::CreateVideoEffect(std::weak_ptr<Effect
 }
 
 void VideoEffect::update(int64_t parentDur) {
+    if (propsChanged()) programsBuilt_ = 0;
     checkEffectProps();
     checkRange(parentDur);
     clearEnableChangeFlag();
@@ -22,7 +23,23 @@ void VideoEffect::update(int64_t parentDur) {
 
 bool VideoEffect::tickSource(VideoCommRenderEnv& env, int64_t t, int64_t parentDur) {
     update(parentDur);
-    return doTickSource(env, t, parentDur) && doesEffectWork(env, t, parentDur);
+    if (doTickSource(env, t, parentDur)) return doesEffectWork(env, t, parentDur);
+    if (inActiveRange(t)) buildNextProgram(env, parentDur);
+    return false;
+}
+
+// One a frame: the ticks ahead of the range go on for two seconds.
+void VideoEffect::buildNextProgram(VideoCommRenderEnv& env, int64_t parentDur) {
+    const std::vector<int64_t> times = getNewProgramTimes();
+    if (programsBuilt_ >= times.size()) return;
+    // Sides that are no powers of two, like those of films: drivers tell them apart.
+    const KGL::Extent2D size{20, 12};
+    const auto picture = env.graphic->getKGLGraphic()->createRenderTarget(size);
+    const auto target = env.graphic->getKGLGraphic()->createRenderTarget(size);
+    const int64_t start = -getEffectTime(0);
+    VideoCustomRenderInfo info(false, start + times[programsBuilt_++], parentDur,
+                               picture->colorTexture.get(), target.get(), false);
+    doRender(env, info);
 }
 
 MediaRenderState VideoEffect::render(VideoCommRenderEnv& env, VideoCustomRenderInfo& info) {
@@ -44,6 +61,7 @@ void VideoEffect::deleteGpuResource(Graphic*) {
     if (gpuReleased_) return;
     av_log(nullptr, AV_LOG_INFO, "deleteGpuResource %s\n", desc.name.c_str());
     gpuReleased_ = true;
+    programsBuilt_ = 0;
 }
 
 bool VideoEffect::propertiesChanged() {

@@ -55,6 +55,9 @@ protected:
     virtual bool doesEffectWork(VideoCommRenderEnv& env, int64_t t, int64_t parentDur) {
         return true;
     }
+    // Effect times at which the effect first needs a further GPU program. Building one takes longer
+    // than a frame, so each is drawn small and unseen while the effect's range is still ahead.
+    virtual std::vector<int64_t> getNewProgramTimes() const { return {}; }
     // State beside the properties that a paused preview should show.
     virtual bool somethingDirty() { return false; }
 
@@ -65,11 +68,13 @@ protected:
 
 private:
     void update(int64_t parentDur);
+    void buildNextProgram(VideoCommRenderEnv& env, int64_t parentDur);
 
     std::atomic<int> zValue_ = 0;
     bool sticker_ = false;
     bool nested_ = false;
     bool gpuReleased_ = true;
+    size_t programsBuilt_ = 0;  // of getNewProgramTimes(), since the properties last changed
     std::atomic<bool> ignoreEditMode_ = false;
 };
 

@@ -17,6 +17,7 @@ public:
 
 protected:
     bool onCheckProp(const std::string& name, const PropValue& value) override;
+    std::vector<int64_t> getNewProgramTimes() const override { return {0}; }
     MediaRenderState doRender(VideoCommRenderEnv& env, VideoCustomRenderInfo& info) override;
 
 private:

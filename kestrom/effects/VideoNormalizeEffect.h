@@ -36,6 +36,7 @@ protected:
     bool onCheckProp(const std::string& name, const PropValue& value) override;
     bool onCheckStrProp(const std::string& name, const PropStrValue& value) override;
     bool doTickSource(VideoCommRenderEnv& env, int64_t t, int64_t parentDur) override;
+    std::vector<int64_t> getNewProgramTimes() const override { return {0}; }
     MediaRenderState doRender(VideoCommRenderEnv& env, VideoCustomRenderInfo& info) override;
 
 private:

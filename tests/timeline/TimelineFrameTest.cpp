@@ -1,3 +1,5 @@
+#include <GLES3/gl32.h>
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
 #include <atomic>
@@ -5,10 +7,31 @@
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/effects/PictureEffects.h"
 #include "kestrom/effects/VideoSticker.h"
+#include "kestrom/graphics/MaskShapeAttribute.h"
 #include "kestrom/timeline/AudioSourceMixer.h"
 #include "kestrom/timeline/VideoMainTrack.h"
 #include "tests/support/EventLog.h"
 #include "tests/timeline/FrameRenderer.h"
+
+// Counts calls on their way to OpenGL: those that cost time for every pixel, and built programs.
+static std::atomic<int> glPasses, glPrograms;
+
+#define COUNTED(counter, name, parameters, arguments)                                        \
+    extern "C" void name parameters {                                                        \
+        ++counter;                                                                           \
+        static const auto next = reinterpret_cast<decltype(&name)>(dlsym(RTLD_NEXT, #name)); \
+        next arguments;                                                                      \
+    }
+
+COUNTED(glPasses, glDrawArrays, (GLenum mode, GLint first, GLsizei count), (mode, first, count))
+COUNTED(glPasses, glDrawElements, (GLenum mode, GLsizei count, GLenum type, const void* indices),
+        (mode, count, type, indices))
+COUNTED(glPasses, glClear, (GLbitfield mask), (mask))
+COUNTED(glPrograms, glLinkProgram, (GLuint program), (program))
+COUNTED(glPasses, glBlitFramebuffer,
+        (GLint x0, GLint y0, GLint x1, GLint y1, GLint u0, GLint v0, GLint u1, GLint v1,
+         GLbitfield mask, GLenum filter),
+        (x0, y0, x1, y1, u0, v0, u1, v1, mask, filter))
 
 namespace duzevuzuve {
 namespace {
@@ -219,6 +242,42 @@ TEST_F(TimelineFrameTest, StacksPicturesInPicturesAmongStickers) {
     EXPECT_FALSE(isBlue());
     blue->getVideoEffect()->setZValue(2);
     EXPECT_TRUE(isBlue());
+}
+
+TEST_F(TimelineFrameTest, AnUnsetMaskCostsNothing) {
+    const auto clip = track->insertClip(fixture("numbers.mp4"), -1);
+    const auto passes = [&] {
+        renderer.seekTo(frameTime(10));
+        glPasses = 0;
+        renderer.draw(frameTime(11));
+        return glPasses.load();
+    };
+    const int without = passes();
+    EXPECT_GT(without, 0);
+    const auto mask = clip->QueryVideoClip()->getVideoEffectMgr()->appendEffect(0, "maskshape");
+    EXPECT_EQ(passes(), without);
+    mask->setIntVal("maskshape", int(MaskShape::circle));
+    EXPECT_GT(passes(), without);
+}
+
+TEST_F(TimelineFrameTest, BuildsProgramsBeforeTheyAreNeeded) {
+    const auto first = track->insertClip(fixture("numbers.mp4"), -1, 0, 2 * kSecond);
+    first->QueryVideoClip()->getBindEffect("vadjust")->setFloatVal("luminance", 0.1);
+    const auto clip = track->insertClip(fixture("long_gop.mp4"), -1, 0, 3 * kSecond);
+    const auto adjust = clip->QueryVideoClip()->getBindEffect("vadjust");
+    adjust->setFloatVal("contrast", 0.2);
+    adjust->setFloatVal("hue", 0.0, kSecond);
+    adjust->setFloatVal("hue", 0.3, 2 * kSecond);
+    clip->QueryVideoClip()->getVideoEffectMgr()->appendEffect(0, "venhance");
+    renderer.seekTo(frameTime(30));
+    for (int frame = 32; frame < 60; frame += 2) renderer.draw(frameTime(frame));
+
+    glPrograms = 0;
+    for (int frame = 60; frame < 150; frame += 10) renderer.draw(frameTime(frame));
+    EXPECT_EQ(glPrograms, 0);
+    adjust->setFloatVal("saturation", 0.2);
+    renderer.draw(frameTime(149));
+    EXPECT_EQ(glPrograms, 1);
 }
 
 TEST_F(TimelineFrameTest, ServesEachCaptureOnce) {
