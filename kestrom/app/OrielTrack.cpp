@@ -149,6 +149,16 @@ std::shared_ptr<UxVideoEffectManager> OrielVideoTrack::getVideoEffectMgr() {
     });
 }
 
+std::shared_ptr<UxVideoTransition> OrielVideoTrack::addBuiltInTransition(const std::string& name,
+                                                                         int index) {
+    return ask([&](Track& track) {
+        auto* main = mainTrack(track);
+        return main ? std::make_shared<UxVideoTransition>(
+                          main->getTransitionMgr()->setVideoTransition(name, index))
+                    : nullptr;
+    });
+}
+
 void OrielVideoTrack::removeTransition(int index) {
     tell([=](Track& track) {
         if (auto* main = mainTrack(track)) main->getTransitionMgr()->removeTransition(index);

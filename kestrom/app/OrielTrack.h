@@ -5,6 +5,7 @@
 #include <string>
 
 #include "kestrom/app/OrielClip.h"
+#include "kestrom/app/UxVideoTransition.h"
 
 namespace duzevuzuve {
 class Track;
@@ -80,7 +81,9 @@ public:
     std::shared_ptr<UxVideoEffectManager> getVideoEffectMgr();
 
     // Main tracks only: the transition after the clip at the index, and the template that joins all
-    // clips in place of the transitions.
+    // clips in place of the transitions. An unknown name changes nothing and gives a handle without
+    // a transition.
+    std::shared_ptr<UxVideoTransition> addBuiltInTransition(const std::string& name, int index);
     void removeTransition(int index);
     void removeAllTransition();
     bool hasTransition(const std::shared_ptr<OrielClip>& clip, bool front) const;

@@ -23,8 +23,8 @@ void UxAVCommonEffectManager::removeAllEffectQueues() {
 }
 
 template <class Effect>
-std::shared_ptr<Effect> UxAVCommonEffectManager::add(int queue, const char* type) {
-    return ask([=](AVCommonEffectManager& manager) {
+std::shared_ptr<Effect> UxAVCommonEffectManager::add(int queue, const std::string& type) {
+    return ask([&](AVCommonEffectManager& manager) {
         const auto effect = manager.appendEffect(queue, type);
         return effect ? std::make_shared<Effect>(effect) : nullptr;
     });
@@ -35,6 +35,11 @@ std::shared_ptr<UxVideoEffect> UxAVCommonEffectManager::find(int queue, int inde
         const auto effect = manager.getEffectByIndex(queue, index);
         return effect ? std::make_shared<UxVideoEffect>(effect) : nullptr;
     });
+}
+
+std::shared_ptr<UxEngineFilter> UxVideoEffectManager::addBuiltInEffect(int queue,
+                                                                       const std::string& name) {
+    return add<UxEngineFilter>(queue, name);
 }
 
 std::shared_ptr<UxVideoEnhanceEffect> UxVideoEffectManager::addEnhanceEffect(int queue) {

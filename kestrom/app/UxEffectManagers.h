@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kestrom/app/UxBuiltInEffects.h"
+#include "kestrom/app/UxEngineEffects.h"
 #include "kestrom/app/UxVideoTransformEffect.h"
 
 namespace duzevuzuve {
@@ -22,7 +23,7 @@ public:
 protected:
     // A handle on a new effect of that type; null when the engine has no such type.
     template <class Effect>
-    std::shared_ptr<Effect> add(int queue, const char* type);
+    std::shared_ptr<Effect> add(int queue, const std::string& type);
     std::shared_ptr<UxVideoEffect> find(int queue, int index) const;
 };
 
@@ -30,6 +31,8 @@ class KESTROM_API UxVideoEffectManager : public UxAVCommonEffectManager {
 public:
     using UxAVCommonEffectManager::UxAVCommonEffectManager;
 
+    // A look, for example "sepia"; null for a name that doesn't exist.
+    std::shared_ptr<UxEngineFilter> addBuiltInEffect(int queue, const std::string& name);
     std::shared_ptr<UxVideoEnhanceEffect> addEnhanceEffect(int queue);
     std::shared_ptr<UxVideoMoveZoomEffect> addMoveZoomEffect(int queue);
     std::shared_ptr<UxWaterMarkRemoveEffect> addWaterMarkRemoveEffect(int queue);

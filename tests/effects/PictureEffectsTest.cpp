@@ -1,30 +1,14 @@
 #include "kestrom/effects/MaskShapeEffect.h"
 #include "kestrom/effects/VideoAdjustEffect.h"
 #include "kestrom/effects/VideoEnhanceEffect.h"
-#include "kestrom/graphics/ImageIO.h"
-#include "tests/graphics/OffScreen.h"
+#include "kestrom/effects/WaterMarkRemoveEffect.h"
+#include "tests/effects/EffectPictures.h"
 
 namespace duzevuzuve {
 namespace {
 
-class PictureEffectsTest : public OffScreen {
+class PictureEffectsTest : public EffectPictures {
 protected:
-    const platform::Image& draw(VideoEffect& effect, KGLTexture* picture, int64_t t = 0) {
-        if (!target_) target_ = gpu()->createRenderTarget(picture->size);
-        VideoCommRenderEnv env{.states = &states_, .graphic = &graphic};
-        VideoCustomRenderInfo info(true, t, 2000000, picture, target_.get(), false);
-        EXPECT_TRUE(effect.render(env, info).rendered);
-        gpu()->drawInto(target_.get(), [&](auto&) {
-            shown_ =
-                *captureFrameToUIImage(0, 0, int(picture->size.width), int(picture->size.height));
-        });
-        return shown_;
-    }
-
-    int value(int x, int y, int channel) const {
-        return shown_.rgba[(size_t(shown_.width) * y + x) * 4 + channel];
-    }
-
     // Grey steps from black to white, left to right.
     std::shared_ptr<KGLTexture> steps() {
         return texture({96, 64}, [](uint32_t x, uint32_t) -> std::array<uint8_t, 4> {
@@ -32,13 +16,6 @@ protected:
             return {grey, grey, grey, 255};
         });
     }
-    std::shared_ptr<KGLTexture> plain(std::array<uint8_t, 4> color) {
-        return texture({96, 64}, [=](uint32_t, uint32_t) { return color; });
-    }
-
-    StreamingStates states_;
-    std::shared_ptr<KGLRenderTarget> target_;
-    platform::Image shown_;
 };
 
 TEST_F(PictureEffectsTest, AdjustRestsAtZero) {
@@ -205,6 +182,48 @@ TEST_F(PictureEffectsTest, HeartsAndStarsPointTheRightWay) {
     draw(effect, white.get());
     EXPECT_GT(value(60, 14, 3), 250);
     EXPECT_LT(value(60, 50, 3), 5);
+}
+
+TEST_F(PictureEffectsTest, CoversARectangleWithItsSurroundings) {
+    // Red above, blue below, and a green logo over their border; the first row lies at the bottom.
+    const auto picture = texture({96, 64}, [](uint32_t x, uint32_t y) -> std::array<uint8_t, 4> {
+        if (x >= 40 && x < 56 && y >= 26 && y < 38) return {0, 255, 0, 255};
+        return y >= 32 ? std::array<uint8_t, 4>{255, 0, 0, 255}
+                       : std::array<uint8_t, 4>{0, 0, 255, 255};
+    });
+    WaterMarkRemoveEffect effect{std::weak_ptr<EffectHost>()};
+    const auto greens = [&] {
+        int count = 0;
+        for (int i = 0; i < 96 * 64; ++i) count += shown_.rgba[size_t(i) * 4 + 1] > 0;
+        return count;
+    };
+    effect.setVec2Val("scale", {0.25, 0.25});
+    draw(effect, picture.get());
+    EXPECT_EQ(greens(), 0);
+    EXPECT_NEAR(value(48, 28, 0), 255 * 0.72, 4);  // 4.5 of 16 rows from the top
+    EXPECT_NEAR(value(48, 28, 2), 255 * 0.28, 4);
+    EXPECT_EQ(value(35, 31, 0), 255);
+    EXPECT_EQ(value(35, 32, 0), 0);
+
+    // Key frames carry the rectangle away, up and to the right.
+    effect.setVec3Val("position", {0, 0, 0}, 0);
+    effect.setVec3Val("position", {1, 1, 0}, 1000000);
+    draw(effect, picture.get(), 0);
+    EXPECT_EQ(greens(), 0);
+    draw(effect, picture.get(), 250000);  // it reaches from 48, 16 to 72, 32
+    EXPECT_EQ(value(47, 27, 1), 255);
+    EXPECT_NEAR(value(48, 27, 1), 255 * 0.72, 4);
+    draw(effect, picture.get(), 1000000);
+    EXPECT_EQ(greens(), 16 * 12);
+
+    // What its host says counts instead.
+    effect.setNested(true);
+    effect.setCoverArea({0.4, 0.7}, {0.2, 0.4});
+    draw(effect, picture.get(), 1000000);
+    EXPECT_EQ(greens(), 0);
+    effect.setCoverArea({0, 0.5}, {1, 0});
+    EXPECT_EQ(draw(effect, picture.get()).rgba[3], 255);
+    EXPECT_EQ(greens(), 16 * 12);
 }
 
 }  // namespace
