@@ -3,6 +3,7 @@
 #include <fftool.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cstdarg>
 #include <cstdio>
 #include <map>
@@ -24,7 +25,7 @@ extern "C" {
 
 namespace {
 
-std::mutex ffmpeg_mutex;
+std::timed_mutex ffmpeg_mutex;
 video_edit_callbacks* s_callbacks;  // Of the run that holds the lock; may be null.
 
 struct CommandLeft {};
@@ -88,7 +89,10 @@ void leave_command() {
 namespace {
 
 int runCommand(int argc, char** argv, video_edit_callbacks* callbacks, bool checked) {
-    std::lock_guard lock(ffmpeg_mutex);
+    // Who waits for another run can still be told to stop.
+    std::unique_lock lock(ffmpeg_mutex, std::defer_lock);
+    while (!lock.try_lock_for(std::chrono::milliseconds(20)))
+        if (callbacks && callbacks->abort_cb && callbacks->abort_cb(callbacks->opaque)) return 0;
     if (checked) s_watches.emplace();
     for (int i = 0; i < argc; ++i) av_log(nullptr, AV_LOG_INFO, "argv[%d] = %s ", i, argv[i]);
     av_log(nullptr, AV_LOG_INFO, "ffmpeg begin");

@@ -29,7 +29,9 @@ FFmpegCommandLineRunner::FFmpegCommandLineRunner(std::shared_ptr<EventReporter> 
             },
         .progress_cb =
             [](void* opaque, int64_t us) {
-                static_cast<FFmpegCommandLineRunner*>(opaque)->onFFmpegProgress(us);
+                const auto runner = static_cast<FFmpegCommandLineRunner*>(opaque);
+                runner->reached_ = us;
+                runner->onFFmpegProgress(us);
             },
         .abort_cb =
             [](void* opaque) {
@@ -67,11 +69,14 @@ bool FFmpegCommandLineRunner::runTool(const CmdTable& table) {
     texts.back() = output.partPath();
     std::vector<char*> arguments;
     for (std::string& text : texts) arguments.push_back(text.data());
+    reached_ = 0;
     video_edit_checked_with_cb(int(arguments.size()), arguments.data(), &callbacks_);
 
     if (reporter.isOver()) return false;
-    for (const JobInput& input : table.inputs())  // the tool takes a break for the end
-        if (isCutOff(input)) return reporter.fail(input.path + " breaks off");
+    // The tool takes the place where a file breaks off for its end.
+    if (reached_ < curTaskDur_ - AV_TIME_BASE)
+        for (const JobInput& input : table.inputs())
+            if (isCutOff(input)) return reporter.fail(input.path + " breaks off");
     const std::string error = output.finish();
     return error.empty() || reporter.fail(error);
 }

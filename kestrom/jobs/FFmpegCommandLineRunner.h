@@ -51,6 +51,7 @@ private:
     int64_t totalDur_ = 0;
     int64_t doneDur_ = 0;
     int64_t curTaskDur_ = 0;
+    int64_t reached_ = 0;  // in the running line's output
     std::vector<std::string> fileCache_;
 };
 

@@ -123,6 +123,10 @@ TEST(CommandLineJob, KeepsTheEarlierFileWhenStopped) {
     });
     job.startThread();
     events->waitForAny(kPlayPosition);
+    Job waiting(events, [&](Job& job) { job.runCmdTable(copy(fixture("bframes.mp4"), out), 1); });
+    waiting.startThread();  // one command line at a time
+    waiting.releaseHandleThread();
+    EXPECT_FALSE(job.isQuit());
     job.releaseHandleThread();
     EXPECT_TRUE(events->values("notify").empty());
     EXPECT_TRUE(events->values("error").empty());
