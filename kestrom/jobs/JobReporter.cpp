@@ -8,15 +8,19 @@ void JobReporter::reportProgress(EventType type, int64_t positionUs, int64_t dur
     if (reporter_ && !isOver()) reporter_->reportTwoArgEvent(type, positionUs, durationUs);
 }
 
-bool JobReporter::fail(const std::string& text) {
-    av_log(nullptr, AV_LOG_ERROR, "job error: %s\n", text.c_str());
-    end("error", text);
+bool JobReporter::fail(const std::string& error, const std::string& text) {
+    const EngineError described(error, text.empty() ? error : text);
+    av_log(nullptr, AV_LOG_ERROR, "job error: %s\n", described.text.c_str());
+    if (hasLastWord()) reporter_->reportError(described);
     return false;
 }
 
-void JobReporter::end(const std::string& key, const std::string& value) {
-    if (ended_.exchange(true) || job_.isQuit()) return;
-    if (reporter_) reporter_->reportEvent(key, value);
+void JobReporter::complete() {
+    if (hasLastWord()) reporter_->reportEvent("notify", "complete");
+}
+
+bool JobReporter::hasLastWord() {
+    return !ended_.exchange(true) && !job_.isQuit() && reporter_;
 }
 
 }  // namespace duzevuzuve

@@ -20,15 +20,16 @@ public:
     void restart() { ended_ = false; }
 
     void reportProgress(EventType type, int64_t positionUs, int64_t durationUs);
-    // Returns false, for a caller that ends with it.
-    bool fail(const std::string& text);
-    void complete() { end("notify", "complete"); }
+    // The error as callers know it and, where that says too little, in words for people. Returns
+    // false, for a caller that ends with it.
+    bool fail(const std::string& error, const std::string& text = {});
+    void complete();
 
     // Nothing that the job still does will be heard of.
     bool isOver() const { return ended_ || job_.isQuit(); }
 
 private:
-    void end(const std::string& key, const std::string& value);
+    bool hasLastWord();
 
     const std::shared_ptr<EventReporter> reporter_;  // may be null
     const CustomThread& job_;

@@ -207,6 +207,15 @@ TEST(Relooper, RepeatsTheFilmUntilTheSoundEnds) {
         }
 }
 
+TEST(Relooper, EndsWhenTheFilmHasNothingToShow) {
+    const auto desc =
+        describe<VideoReloopDesc>({fixture("sound.wav")}, temporaryFile("nothing.mp4"));
+    desc->video = JobInput(fixture("bars.mp4"));
+    desc->video.trim.setRange(2'005'000, 2'035'000);  // between two pictures
+    EXPECT_NE(run<VideoRelooper>(desc), "complete");
+    EXPECT_FALSE(fs::exists(desc->outFile));
+}
+
 TEST(Conversion, EndsWithTheTruth) {
     const std::string film = temporaryFile("mine.mp4"), link = temporaryFile("other_name.mp4");
     fs::copy(fixture("bars.mp4"), film);
@@ -270,6 +279,29 @@ TEST(Joining, TakesPathsAsTheyAre) {
     EXPECT_NEAR(joined.seconds(AVMEDIA_TYPE_AUDIO), 4, 0.05);
     EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 3);
     EXPECT_EQ(makeConcatCmdTable({first, "new\nfile"}, out, false, kOrientation0), nullptr);
+}
+
+TEST(Conversion, ChangesSpeedVoiceAndMotion) {
+    const auto fast = describe<MultiSpeedDesc>({fixture("bframes.mp4")}, temporaryFile("fast.mp4"));
+    fast->speed = 2.5;
+    ASSERT_EQ(run<AVMultiSpeedFFmpegRunner>(fast), "complete");
+    EXPECT_NEAR(MediaFile(fast->outFile).seconds(AVMEDIA_TYPE_VIDEO), 1.6, 0.1);
+    EXPECT_NEAR(double(watched::sound(fast->outFile).size()), 1.6 * 44100, 4000);
+    EXPECT_NEAR(watched::tone(watched::sound(fast->outFile), 0.8, 440), 0.125, 0.02);
+
+    const auto high = describe<ToneCvtDesc>({fixture("sound.wav")}, temporaryFile("high.wav"));
+    high->mode = 1;
+    high->speed = 2;
+    ASSERT_EQ(run<AudioToneConvertFFmpegRunner>(high), "complete");
+    EXPECT_NEAR(double(watched::sound(high->outFile).size()), 3 * 44100, 4000);
+    EXPECT_NEAR(watched::tone(watched::sound(high->outFile), 1.5, 880), 0.125, 0.02);
+
+    const auto gif = describe<CompressDesc>({fixture("rotated.mp4")}, temporaryFile("moving.gif"));
+    ASSERT_EQ(run<GifGenerateFFmpegRunner>(gif), "complete");
+    const auto pictures = MediaFile(gif->outFile).decode(AVMEDIA_TYPE_VIDEO);
+    EXPECT_NEAR(int(pictures.size()), 17, 1);
+    EXPECT_EQ(pictures.at(0)->width, 240);
+    EXPECT_EQ(pictures.at(0)->height, 320);
 }
 
 TEST(Conversion, PassesOverTornEnds) {

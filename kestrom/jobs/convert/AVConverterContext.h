@@ -15,9 +15,10 @@ public:
     // Without a converter the context is at its end from the start. Times are microseconds; packets
     // that don't know their duration last for the default one.
     AVConverterContext(std::shared_ptr<PacketConverter> converter, int64_t outputOffset,
-                       const AVTimeRange& trim, int64_t defaultDuration)
+                       const JobInput& input, int64_t defaultDuration)
         : converter_(std::move(converter)),
-          shift_(outputOffset - trim.getStartUs()),
+          path_(input.path),
+          shift_(outputOffset - input.trim.getStartUs()),
           defaultDuration_(defaultDuration),
           endPosition_(outputOffset),
           ended_(!converter_) {}
@@ -29,12 +30,14 @@ public:
 
     bool ended() const { return ended_ && !pending_; }  // by an error, too
     bool failed() const { return failed_; }
+    const std::string& path() const { return path_; }
     // Where the packets read so far end in the output.
     int64_t endPosition() const { return endPosition_; }
     ConvertedStream getStreamInfo() const { return converter_->getStreamInfo(); }
 
 private:
     const std::shared_ptr<PacketConverter> converter_;
+    const std::string path_;
     const int64_t shift_;
     const int64_t defaultDuration_;
     int64_t endPosition_;

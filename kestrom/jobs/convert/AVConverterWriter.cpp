@@ -16,7 +16,7 @@ void AVConverterWriter::threadLoopInternal() {
 bool AVConverterWriter::begin(const JobDesc& desc, const std::string& muxerName, int64_t totalUs) {
     output_ = std::make_unique<JobOutput>();
     if (const std::string error = output_->open(desc.outFile, desc.inputs); !error.empty())
-        return fail("open muxer failed: " + error);
+        return fail("open muxer failed", error);
     muxer_ = std::make_unique<AVStreamMuxer>(output_->partPath(), muxerName);
     videoStream_ = audioStream_ = -1;
     progress_.emplace(reporter_, totalUs);
@@ -28,7 +28,7 @@ bool AVConverterWriter::append(AVConverterContext* video, AVConverterContext* au
     while (!isQuit()) {
         for (AVConverterContext* each : {video, audio})
             if (each && !each->readPacket() && each->failed())
-                return fail("an input can't be read or encoded to its end");
+                return fail(each->path() + " can't be read or encoded to its end");
         const AVPacket* picture = video ? video->packet() : nullptr;
         const AVPacket* sound = audio ? audio->packet() : nullptr;
         if (!muxer_->prepared() && !startMuxer(video, audio)) return false;

@@ -28,7 +28,9 @@ protected:
     // the longer one, or with the sound. The file's streams are those of the first input.
     bool append(AVConverterContext* video, AVConverterContext* audio, bool endWithSound = false);
 
-    bool fail(const std::string& text) { return reporter_.fail(text); }
+    bool fail(const std::string& error, const std::string& text = {}) {
+        return reporter_.fail(error, text);
+    }
     std::function<bool()> stopQuery() const {
         return [this] { return isQuit(); };
     }

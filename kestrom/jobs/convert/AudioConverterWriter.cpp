@@ -21,7 +21,7 @@ bool AudioConverterWriter::writeFile() {
         const auto converter =
             std::make_shared<AudioConverter>(input, format, setting, stopQuery());
         if (!converter->prepareConvert()) return fail("failed to prepare audio converter");
-        AVConverterContext sound(converter, offset, input.trim, 0);
+        AVConverterContext sound(converter, offset, input, 0);
         if (!append(nullptr, &sound)) return false;
         offset = sound.endPosition();
     }

@@ -35,8 +35,8 @@ bool VideoConverterWriter::writeFile() {
             video = std::make_shared<VideoConverter>(input, format, vsetting, stopQuery());
             if (!video->prepareConvert()) return fail("failed to prepare video converter");
         }
-        AVConverterContext pictures(video, offset, input.trim, frameDuration);
-        AVConverterContext sound(audio, offset, input.trim, 0);
+        AVConverterContext pictures(video, offset, input, frameDuration);
+        AVConverterContext sound(audio, offset, input, 0);
         if (!append(&pictures, &sound)) return false;
         offset = std::max(pictures.endPosition(), sound.endPosition());
     }

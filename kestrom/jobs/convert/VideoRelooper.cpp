@@ -12,8 +12,8 @@ class LoopedConverter : public PacketConverter {
 public:
     using Open = std::function<std::shared_ptr<PacketConverter>()>;
 
-    LoopedConverter(Open open, const AVTimeRange& trim, int64_t frameDuration)
-        : open_(std::move(open)), trim_(trim), frameDuration_(frameDuration) {
+    LoopedConverter(Open open, const JobInput& input, int64_t frameDuration)
+        : open_(std::move(open)), input_(input), frameDuration_(frameDuration) {
         startPass(0);
     }
 
@@ -31,10 +31,10 @@ public:
     ConvertedStream getStreamInfo() const override { return pass_->getStreamInfo(); }
 
 private:
-    void startPass(int64_t at) { pass_.emplace(open_(), at, trim_, frameDuration_); }
+    void startPass(int64_t at) { pass_.emplace(open_(), at, input_, frameDuration_); }
 
     const Open open_;
-    const AVTimeRange trim_;
+    const JobInput input_;
     const int64_t frameDuration_;
     std::optional<AVConverterContext> pass_;
 };
@@ -64,13 +64,13 @@ bool VideoRelooper::writeFile() {
 
     const int64_t frameDuration = 1000000 / std::max(vsetting_.framerate, 1);
     const auto looped =
-        std::make_shared<LoopedConverter>([this] { return openVideo(); }, film.trim, frameDuration);
-    AVConverterContext pictures(looped, 0, {0, INT64_MAX}, frameDuration);
+        std::make_shared<LoopedConverter>([this] { return openVideo(); }, film, frameDuration);
+    AVConverterContext pictures(looped, 0, JobInput(film.path), frameDuration);
     int64_t offset = 0;
     for (const JobInput& input : desc_->inputs) {
         const auto converter = openAudio(input);
         if (!converter) return false;
-        AVConverterContext sound(converter, offset, input.trim, 0);
+        AVConverterContext sound(converter, offset, input, 0);
         if (!append(&pictures, &sound, true)) return false;
         offset = sound.endPosition();
     }

@@ -44,7 +44,7 @@ int VideoAccurateTrimer::convert(AVStreamMuxer& muxer) {
     checkVideoEncSettingForConverter(setting, input, kVideoMp4);
     const auto converter = std::make_shared<VideoConverter>(input, kVideoMp4, setting, nullptr);
     if (!converter->prepareConvert()) return -1;
-    AVConverterContext pictures(converter, input.trim.getStartUs(), input.trim, 0);
+    AVConverterContext pictures(converter, input.trim.getStartUs(), input, 0);
     int status = 0;
     while (status >= 0 && pictures.readPacket()) {
         if (!muxer.prepared() &&
