@@ -27,6 +27,10 @@ bool UxImage::hardwardImage() const {
     return pixelFormat == AV_PIX_FMT_VIDEOTOOLBOX || pixelFormat == AV_PIX_FMT_MEDIACODEC;
 }
 
+bool UxImage::isHighDynamicRange() const {
+    return colorTransfer == AVCOL_TRC_ARIB_STD_B67 || colorTransfer == AVCOL_TRC_SMPTE2084;
+}
+
 int UxImage::getPlaneCount() const {
     if (hardwardImage() || pixelFormat < 0) return 0;
     return av_pix_fmt_count_planes(static_cast<AVPixelFormat>(pixelFormat));

@@ -22,6 +22,7 @@ public:
     virtual int getPlaneStrideByte(int plane) const = 0;  // negative in bottom-up pictures
 
     bool hardwardImage() const;
+    bool isHighDynamicRange() const;
     int getPlaneCount() const;
     int getPlaneWidth(int plane) const;
     int getPlaneHeight(int plane) const;

@@ -70,9 +70,7 @@ bool CpuPictureConverter::convert(const Oriel::UxAVFrameImage& image, VideoOrien
     const bool planar = jpeg || image.pixelFormat == AV_PIX_FMT_YUV420P;
     const bool fullRange = jpeg || image.colorRange == AVCOL_RANGE_JPEG;
     const libyuv::YuvConstants* constants = constantsOf(image.colorSpace, fullRange);
-    if (!constants || !(planar || interleaved) || image.colorTransfer == AVCOL_TRC_ARIB_STD_B67) {
-        return false;
-    }
+    if (!constants || !(planar || interleaved) || image.isHighDynamicRange()) return false;
 
     Planes planes{image.width, image.height, {}, {}};
     for (int i = 0; i < (interleaved ? 2 : 3); ++i) {

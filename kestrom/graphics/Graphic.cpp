@@ -120,12 +120,12 @@ StandardPainter* Graphic::getStandardPainter() {
     return painter<StandardPainter>(0);
 }
 
-NV12MediaPainter* Graphic::getNv12Painter(bool hlg) {
-    return painter<NV12MediaPainter>(hlg, hlg);
+NV12MediaPainter* Graphic::getNv12Painter(AVColorTransferCharacteristic transfer) {
+    return painter<NV12MediaPainter>(transfer, transfer);
 }
 
-YUV420PMediaPainter* Graphic::getYuv420Painter(bool hlg, bool alpha) {
-    return painter<YUV420PMediaPainter>(2 * alpha + hlg, hlg, alpha);
+YUV420PMediaPainter* Graphic::getYuv420Painter(AVColorTransferCharacteristic transfer, bool alpha) {
+    return painter<YUV420PMediaPainter>(2 * transfer + alpha, transfer, alpha);
 }
 
 ReLayoutAlphaPainter* Graphic::getReLayoutAlphaPainter() {

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "kestrom/core/Export.h"
+#include "kestrom/core/FFmpeg.h"
 #include "kestrom/core/VideoOrientation.h"
 #include "kestrom/graphics/KGLBasicDrawer.h"
 #include "kestrom/graphics/KGLGraphic.h"
@@ -65,8 +66,8 @@ public:
 
     // The shared painters, each made on first use.
     StandardPainter* getStandardPainter();
-    NV12MediaPainter* getNv12Painter(bool hlg);
-    YUV420PMediaPainter* getYuv420Painter(bool hlg, bool alpha);
+    NV12MediaPainter* getNv12Painter(AVColorTransferCharacteristic transfer);
+    YUV420PMediaPainter* getYuv420Painter(AVColorTransferCharacteristic transfer, bool alpha);
     ReLayoutAlphaPainter* getReLayoutAlphaPainter();
     DualBlurPainter* getDualBlurPainter();
     PIPBlendModePainter* getPIPBlendModePainter();

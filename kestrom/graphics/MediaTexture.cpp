@@ -88,7 +88,8 @@ bool MediaTexture::update(const Oriel::UxAVFrameImage& image, bool smooth) {
 
     matrices_.update(AVColorPrimaries(image.colorPrimaries), AVColorSpace(image.colorSpace));
     fullRange_ = image.colorRange == AVCOL_RANGE_JPEG || pixelFormat == AV_PIX_FMT_YUVJ420P;
-    hlg_ = image.colorTransfer == AVCOL_TRC_ARIB_STD_B67;
+    transfer_ = image.isHighDynamicRange() ? AVColorTransferCharacteristic(image.colorTransfer)
+                                           : AVCOL_TRC_BT709;
     premultiplied_ = image.isPremultiplied();
     peak_ = float(image.signalPeak);
     return true;
@@ -130,16 +131,16 @@ void MediaTexture::renderToTarget(Graphic* graphic, KGLRenderTarget* target,
 
     YuvMediaPainter* painter = nullptr;
     if (layout_->kind == MediaTexLayout::nv12) {
-        painter = graphic->getNv12Painter(hlg_);
+        painter = graphic->getNv12Painter(transfer_);
     } else {
-        painter = graphic->getYuv420Painter(hlg_, !isOpaque());
+        painter = graphic->getYuv420Painter(transfer_, !isOpaque());
     }
     painter->updateColorMatrix({.yuvToRgb = matrices_.getYuvToRgbMatrix(),
                                 .bits = layout_->bits,
                                 .shiftBits = layout_->shiftBits,
                                 .fullRange = fullRange_,
                                 .swapChroma = layout_->swapped});
-    painter->setHLGAttribute(matrices_.getGamutMatrix(), peak_);
+    painter->setLightAttribute(matrices_.getGamutMatrix(), peak_);
     painter->draw(data, target, nullptr, 0);
 }
 

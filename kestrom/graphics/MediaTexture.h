@@ -35,7 +35,7 @@ private:
 
     ColourSpaceMatrixGen matrices_;
     bool fullRange_ = false;
-    bool hlg_ = false;
+    AVColorTransferCharacteristic transfer_ = AVCOL_TRC_BT709;
     bool premultiplied_ = false;
     float peak_ = 0;
 };

@@ -1,6 +1,23 @@
 #include "kestrom/graphics/MediaTextureManager.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace duzevuzuve {
+namespace {
+
+// The picture's size with square pixels: one side grows where the file means another shape.
+KGL::Extent2D squareSize(const Oriel::UxImage& image, KGL::Extent2D shown) {
+    constexpr double kRounding = 0.02;  // of a picture that was scaled down
+    const double width = image.width, height = image.height;
+    if (shown.width == 0 || shown.height == 0) return {uint32_t(width), uint32_t(height)};
+    const double stretch = shown.width * height / (shown.height * width);
+    if (std::abs(stretch - 1) < kRounding) return {uint32_t(width), uint32_t(height)};
+    return {uint32_t(std::lround(width * std::max(stretch, 1.0))),
+            uint32_t(std::lround(height * std::max(1 / stretch, 1.0)))};
+}
+
+}  // namespace
 
 void MediaTextureManager::updateTexture(SourceVideoRenderTarget& source, Graphic* graphic,
                                         const SourceVideoRawAttribute& attribute) {
@@ -11,7 +28,7 @@ void MediaTextureManager::updateTexture(SourceVideoRenderTarget& source, Graphic
 
     const std::shared_ptr<Oriel::UxAVFrameImage>& image = source.image()->image;
     rawPts_ = image->rawPts;
-    KGL::Extent2D size{uint32_t(image->width), uint32_t(image->height)};
+    KGL::Extent2D size = squareSize(*image, attribute.size);
     if (isQuarterTurned(attribute.orientation)) std::swap(size.width, size.height);
     if (store_.refreshSize(graphic, size)) drawn_.reset();
     target_ = store_.getTarget(graphic, size);

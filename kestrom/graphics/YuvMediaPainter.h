@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kestrom/core/FFmpeg.h"
 #include "kestrom/graphics/MVPBasePainter.h"
 
 namespace duzevuzuve {
@@ -13,17 +14,17 @@ struct YuvCoding {
     bool swapChroma = false;  // V comes before U
 };
 
-// Turns the planes of a decoded frame into RGBA; video in Hybrid Log-Gamma into standard dynamic
-// range on the way. Subclasses know the planes.
+// Turns the planes of a decoded frame into RGBA, and the two kinds of high dynamic range into
+// BT.709; any other transfer counts as that. Subclasses know the planes.
 class YuvMediaPainter : public MVPBasePainter {
 public:
-    explicit YuvMediaPainter(bool hlg);
+    explicit YuvMediaPainter(AVColorTransferCharacteristic transfer);
 
     void updateColorMatrix(const YuvCoding& coding);
 
-    // For HLG only: from the frame's primaries to those of BT.709, and its brightest luminance in
-    // units of 100 cd/m2.
-    void setHLGAttribute(const Eigen::Matrix3f& gamutMatrix, float peak);
+    // For high dynamic range only: from the frame's primaries to those of BT.709, and its brightest
+    // luminance in units of 100 cd/m2.
+    void setLightAttribute(const Eigen::Matrix3f& gamutMatrix, float peak);
 
 protected:
     std::string getShaderPrecision() const override { return "highp"; }
@@ -33,7 +34,7 @@ protected:
     virtual std::string getShaderPlanes() const = 0;
 
 private:
-    const bool hlg_;
+    const AVColorTransferCharacteristic transfer_;
     UniformMatrix3 colorMatrix_;  // rgb = colorMatrix * samples + colorOffset
     UniformFloat3 colorOffset_;
     UniformMatrix3 gamutMatrix_{Eigen::Matrix3f::Identity()};
@@ -43,7 +44,7 @@ private:
 // Y, U and V each in a plane, and alpha in a fourth where there is one.
 class YUV420PMediaPainter : public YuvMediaPainter {
 public:
-    YUV420PMediaPainter(bool hlg, bool alpha);
+    YUV420PMediaPainter(AVColorTransferCharacteristic transfer, bool alpha);
 
 protected:
     std::string getShaderPlanes() const override;
@@ -59,7 +60,7 @@ private:
 // Y in a plane, both chroma values side by side in another.
 class NV12MediaPainter : public YuvMediaPainter {
 public:
-    explicit NV12MediaPainter(bool hlg);
+    explicit NV12MediaPainter(AVColorTransferCharacteristic transfer);
 
 protected:
     std::string getShaderPlanes() const override;

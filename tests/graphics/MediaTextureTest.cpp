@@ -1,5 +1,6 @@
 #include "kestrom/graphics/MediaTexture.h"
 
+#include <Eigen/LU>
 #include <cstring>
 #include <tuple>
 
@@ -230,43 +231,62 @@ TEST_F(MediaTextureTest, TheCpuConvertsAlike) {
     }
 }
 
-// The conversion of Hybrid Log-Gamma video, one pixel at a time.
-Eigen::Vector3f hlgToBt709(const Eigen::Vector3f& signal, const Eigen::Matrix3f& gamut,
-                           float peak) {
-    const auto hable = [](float x) {
-        const float a = 0.15f, b = 0.5f, c = 0.1f, d = 0.2f, e = 0.02f, f = 0.3f;
-        return (x * (a * x + b * c) + d * e) / (x * (a * x + b) + d * f) - e / f;
-    };
-    Eigen::Vector3f light = signal.unaryExpr([](float x) {
-        x = std::max(x, 0.f);
-        x = x <= 0.5f ? x * x / 3 : (std::exp((x - 0.55991073f) / 0.17883277f) + 0.28466892f) / 12;
-        return 10 * std::pow(x, 1.2f);
-    });
-    light = gamut * light;
-    const float brightest = std::max(light.maxCoeff(), 1e-6f);
-    light *= hable(brightest) / hable(peak) / brightest;
-    return light.unaryExpr([](float x) { return x < 0 ? 0 : std::pow(x, 1 / 2.4f); });
+// How a film of high dynamic range stores light, in units of 100 cd/m2 (ITU-R BT.2100).
+float signalOf(float light, int transfer) {
+    if (transfer == AVCOL_TRC_SMPTE2084) {
+        const float x = std::pow(light / 100, 0.1593017578125f);
+        return std::pow((0.8359375f + 18.8515625f * x) / (1 + 18.6875f * x), 78.84375f);
+    }
+    const float scene = std::pow(light / 10, 1 / 1.2f);
+    return scene <= 1.f / 12 ? std::sqrt(3 * scene)
+                             : 0.17883277f * std::log(12 * scene - 0.28466892f) + 0.55991073f;
 }
 
-TEST_F(MediaTextureTest, ShowsHLGInStandardRange) {
-    const AVFramePtr frame =
-        convert(*makePattern(), AV_PIX_FMT_YUV420P10LE, AVCOL_SPC_BT2020_NCL, AVCOL_RANGE_MPEG);
-    const platform::Image signal = draw(*frame);
-    frame->color_trc = AVCOL_TRC_ARIB_STD_B67;
-    frame->color_primaries = AVCOL_PRI_BT2020;
-    const platform::Image shown = draw(*frame);
+// One colour, given as ordinary video has it, in the wide colours of such a film.
+AVFramePtr makeHighDynamicRange(const Eigen::Vector3f& colour, int transfer) {
+    constexpr float kPaperWhite = 2.03f;
+    const Eigen::Vector3f light =
+        kPaperWhite * colour.unaryExpr([](float x) { return std::pow(x, 2.4f); });
+    const Eigen::Vector3f signal =
+        (gamut_color_matrix(AVCOL_PRI_BT709, AVCOL_PRI_BT2020) * light).unaryExpr([=](float x) {
+            return signalOf(std::max(x, 0.f), transfer);
+        });
+    const Eigen::Vector3f yuv = yuv_to_rgb_matrix(AVCOL_SPC_BT2020_NCL).inverse() * signal;
 
-    const Eigen::Matrix3f gamut = gamut_color_matrix(AVCOL_PRI_BT2020, AVCOL_PRI_BT709);
-    int worst = 0;
-    for (int x = 0; x < 60; ++x) {  // left of the hard edges, along the middle row
-        const size_t at = (size_t(kWidth) * (kHeight / 2) + x) * 4;
-        const Eigen::Vector3f rgb(signal.rgba[at], signal.rgba[at + 1], signal.rgba[at + 2]);
-        const Eigen::Vector3f expected = hlgToBt709(rgb / 255, gamut, 10) * 255;
-        for (int c = 0; c < 3; ++c) {
-            worst = std::max(worst, std::abs(int(std::lround(expected[c])) - shown.rgba[at + c]));
-        }
+    AVFramePtr frame = newAVFrame();
+    avframe_get_video_buffer(frame.get(), 16, 16, AV_PIX_FMT_YUV420P10LE);
+    for (int plane = 0; plane < 3; ++plane) {
+        const float code = plane == 0 ? 64 + 876 * yuv[0] : 512 + 896 * yuv[plane];
+        auto* samples = reinterpret_cast<uint16_t*>(frame->data[plane]);
+        std::fill_n(samples, frame->linesize[plane] / 2 * (plane ? 8 : 16), std::lround(code));
     }
-    EXPECT_LE(worst, 3);
+    frame->colorspace = AVCOL_SPC_BT2020_NCL;
+    frame->color_primaries = AVCOL_PRI_BT2020;
+    frame->color_trc = AVColorTransferCharacteristic(transfer);
+    frame->color_range = AVCOL_RANGE_MPEG;
+    return frame;
+}
+
+TEST_F(MediaTextureTest, ShowsHighDynamicRangeLikeOrdinaryFilms) {
+    for (const int transfer : {AVCOL_TRC_ARIB_STD_B67, AVCOL_TRC_SMPTE2084}) {
+        SCOPED_TRACE(transfer);
+        // Paper, dark grey, and colours of things that don't shine.
+        for (const Eigen::Vector3f& colour :
+             {Eigen::Vector3f(0.75f, 0.75f, 0.75f), Eigen::Vector3f(0.2f, 0.2f, 0.2f),
+              Eigen::Vector3f(0.7f, 0.2f, 0.15f), Eigen::Vector3f(0.1f, 0.4f, 0.7f)}) {
+            const platform::Image shown = draw(*makeHighDynamicRange(colour, transfer));
+            for (int c = 0; c < 3; ++c)
+                EXPECT_NEAR(shown.rgba[c], colour[c] * 255, 3) << colour.transpose();
+        }
+        // What shines is brighter than white paper in full light, and still has its shades.
+        const auto grey = [&](float level) {
+            const Eigen::Vector3f colour = Eigen::Vector3f::Constant(level);
+            return draw(*makeHighDynamicRange(colour, transfer)).rgba[0];
+        };
+        EXPECT_GT(grey(1), 220);
+        EXPECT_GT(grey(1.4f), grey(1) + 8);
+        EXPECT_GT(grey(1.8f), grey(1.4f) + 3);
+    }
 }
 
 TEST(ColourSpaceMatrixGen, MatchesPublishedValues) {
