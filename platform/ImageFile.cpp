@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <memory>
@@ -25,11 +26,17 @@ bool isSane(int64_t width, int64_t height) {
     return width > 0 && height > 0 && width * height <= kMostPixels;
 }
 
-std::vector<uint8_t> readFile(const std::string& path) {
-    std::error_code error;  // also where the path is a folder, whose stream would claim any length
+// 0 for what isn't a photo file, such as a folder, whose stream would claim any length.
+size_t sizeOf(const std::string& path) {
+    std::error_code error;
     const uintmax_t size = std::filesystem::file_size(path, error);
-    std::vector<uint8_t> content(error || size > kMostBytes ? 0 : size_t(size));
+    return error || size > kMostBytes ? 0 : size_t(size);
+}
+
+std::vector<uint8_t> readFile(const std::string& path, size_t from, size_t to) {
+    std::vector<uint8_t> content(to - from);
     std::ifstream file(path, std::ios::binary);
+    file.seekg(std::streamoff(from));
     file.read(reinterpret_cast<char*>(content.data()), std::streamsize(content.size()));
     return content;
 }
@@ -98,6 +105,7 @@ public:
         if (!png_image_begin_read_from_memory(&png_, file.data(), file.size())) return;
         width = int(png_.width);
         height = int(png_.height);
+        png_.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;  // or those with 16 bits are taken for light
     }
     ~PngReader() { png_image_free(&png_); }
     PngReader(const PngReader&) = delete;
@@ -196,6 +204,24 @@ private:
     Owned<heif_image_handle, heif_image_handle_release> handle_;
 };
 
+// Knows the size only: FFmpeg reads the rest of these files, but all of it for the size, too.
+class BmpReader {
+public:
+    explicit BmpReader(Bytes file) {
+        int32_t size[2];
+        constexpr size_t kPlace = 18;
+        if (file.size() < kPlace + sizeof size) return;
+        std::memcpy(size, &file[kPlace], sizeof size);
+        width = size[0];
+        height = size[1] == INT32_MIN ? 0 : std::abs(size[1]);  // negative from the top down
+    }
+
+    std::optional<Image> read(int) { return {}; }
+
+    int width = 0;
+    int height = 0;
+};
+
 // Calls use(reader) with the reader of the file's format, unless that finds no picture.
 template <class Result, class Use>
 std::optional<Result> withReader(ImageFormat format, Bytes file, Use&& use) {
@@ -213,6 +239,8 @@ std::optional<Result> withReader(ImageFormat format, Bytes file, Use&& use) {
             return run(std::type_identity<WebpReader>());
         case ImageFormat::heic:
             return run(std::type_identity<HeicReader>());
+        case ImageFormat::bmp:
+            return run(std::type_identity<BmpReader>());
         case ImageFormat::unknown:
             return {};
     }
@@ -230,19 +258,29 @@ bool replaceFile(const std::string& path, Bytes content) {
 
 }  // namespace
 
+// Photos are large, and nearly all say at their beginning what they are.
 std::optional<ImageInfo> readImageInfo(const std::string& path) {
-    const std::vector<uint8_t> file = readFile(path);
-    const ImageFormat format = imageFormatOf(file);
-    return withReader<ImageInfo>(format, file, [&](auto& reader) {
-        ImageInfo info = readOrientation(format, file);
-        info.width = reader.width;
-        info.height = reader.height;
-        return info;
-    });
+    constexpr size_t kBeginning = 1 << 18, kEnd = 1 << 16;
+    const size_t size = sizeOf(path);
+    std::optional<ImageInfo> info;
+    for (size_t length = std::min(size, kBeginning); !info; length = size) {
+        const std::vector<uint8_t> file = readFile(path, 0, length);
+        const ImageFormat format = imageFormatOf(file);
+        info = withReader<ImageInfo>(format, file, [&](auto& reader) {
+            ImageInfo found = readOrientation(format, file);
+            if (length < size && found.quarterTurns == 0 && !found.mirrored)
+                found = readOrientationBehind(format, readFile(path, size - kEnd, size));
+            found.width = reader.width;
+            found.height = reader.height;
+            return found;
+        });
+        if (length == size) break;
+    }
+    return info;
 }
 
 std::optional<Image> readImage(const std::string& path, int reduction) {
-    const std::vector<uint8_t> file = readFile(path);
+    const std::vector<uint8_t> file = readFile(path, 0, sizeOf(path));
     return withReader<Image>(imageFormatOf(file), file,
                              [&](auto& reader) { return reader.read(std::max(reduction, 1)); });
 }

@@ -126,6 +126,7 @@ ImageFormat imageFormatOf(Bytes file) {
     if (hasText(file, 0, "\x89PNG")) return ImageFormat::png;
     if (hasText(file, 0, "RIFF") && hasText(file, 8, "WEBP")) return ImageFormat::webp;
     if (hasText(file, 4, "ftyp")) return ImageFormat::heic;
+    if (hasText(file, 0, "BM")) return ImageFormat::bmp;
     return ImageFormat::unknown;
 }
 
@@ -139,10 +140,21 @@ ImageInfo readOrientation(ImageFormat format, Bytes file) {
             return readWebpOrientation(file);
         case ImageFormat::heic:
             return readHeicOrientation(file);
+        case ImageFormat::bmp:
         case ImageFormat::unknown:
             return {};
     }
     return {};
+}
+
+ImageInfo readOrientationBehind(ImageFormat format, Bytes end) {
+    constexpr size_t kName = 4, kSize = 4;
+    const bool png = format == ImageFormat::png;
+    if (!png && format != ImageFormat::webp) return {};
+    const std::string_view text(reinterpret_cast<const char*>(end.data()), end.size());
+    const size_t at = text.rfind(png ? "eXIf" : "EXIF");
+    if (at == text.npos) return {};
+    return readExif(part(end, at + kName + (png ? 0 : kSize), end.size()));
 }
 
 }  // namespace platform

@@ -8,6 +8,9 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <random>
+
+#include "tests/support/Fixtures.h"
 
 namespace platform {
 namespace {
@@ -120,6 +123,33 @@ TEST_F(ImageFileTest, ExifSaysHowToHoldAPhoto) {
         EXPECT_EQ(info->mirrored, kExpected[tag - 1].mirrored) << tag;
         EXPECT_EQ(readImage(path("turned.jpg"))->width, 80);
     }
+}
+
+// The notes of some programs come last. They are found without reading the picture.
+TEST_F(ImageFileTest, FindsNotesBehindThePicture) {
+    Image noise = makePicture(900, 600, false);
+    std::minstd_rand random;
+    for (uint8_t& value : noise.rgba) value |= random() & 0x7F;
+    ASSERT_TRUE(writePng(path("large.png"), noise));
+    std::string png = readAll(path("large.png"));
+    ASSERT_GT(png.size(), 600000U);
+    const std::string note(
+        "\0\0\0\x1A"
+        "eXIfMM\0\x2A\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0"
+        "crc.",
+        38);
+    png.insert(png.size() - 12, note);
+    writeAll(path("large.png"), png);
+    const auto info = readImageInfo(path("large.png"));
+    ASSERT_TRUE(info);
+    EXPECT_EQ(info->width, 900);
+    EXPECT_EQ(info->quarterTurns, 1);
+}
+
+TEST_F(ImageFileTest, FineShadesDontChangeTheColours) {
+    const auto fine = readImage(fixture("fine.png")), usual = readImage(fixture("still.png"));
+    ASSERT_TRUE(fine && usual);
+    EXPECT_LT(meanDifference(*fine, *usual), 1);
 }
 
 TEST_F(ImageFileTest, ReadsWebp) {
