@@ -62,9 +62,8 @@ void TimelineContext::compile(const std::shared_ptr<ExportSetting>& setting) {
     states_->mediaErrors().setExport(outcome_);
     const VideoEncSetting& video = setting->vsetting;
     const PlayPeriod period = clock_->updateLastPlayPeriod(0);
-    timeline_->seek(period, false);
     timeline_->changeWindowSize(video.width, video.height);
-    timeline_->changeRenderRate(video.framerate);
+    timeline_->seek(period, false);  // photos are decoded from now on, for that size
     const auto audioStream = audioRenderDriver_->startCompile(outcome_, setting, period);
     const auto videoStream = videoRenderDriver_->startCompile(outcome_, setting, period);
     if (setting->exportType == kExportImage) return;  // written by its encoder

@@ -61,7 +61,7 @@ void AVSourceVideoRender::doRenderEvent(RenderEvent event) {
     switch (event) {
         case RenderEvent::kUpdate:
             postProcessor_.updateResolution();
-            postProcessor_.updateRate();
+            postProcessor_.updateRate(outRate());
             break;
         case RenderEvent::kFlush:
         case RenderEvent::kDelete: {
@@ -77,7 +77,7 @@ void AVSourceVideoRender::doRenderEvent(RenderEvent event) {
         case RenderEvent::kLoopSwitch: {
             renderStashFrame();
             // A loop too short to keep up with isn't worth decoding again and again.
-            const int shortest = std::max(postProcessor_.attribute().outRate, 15);
+            const int shortest = std::max(outRate(), 15);
             if (wrapsTaken_ >= 1 && delivered_ < shortest) pushVideoQueue(nullptr, true);
             resetRenderContext();
             break;
@@ -97,8 +97,14 @@ bool AVSourceVideoRender::checkRenderAttribute() {
     return postProcessor_.checkPostProcessAttrFromRender(parent_);
 }
 
+// An export chooses among all frames.
+int AVSourceVideoRender::outRate() const {
+    const bool exporting = context_.states && context_.states->compiling();
+    return exporting ? 0 : postProcessor_.attribute().outRate;
+}
+
 bool AVSourceVideoRender::readPacket() {
-    return dropReader_.readPacket(packet_, ptsInfo_, postProcessor_.attribute().outRate);
+    return dropReader_.readPacket(packet_, ptsInfo_, outRate());
 }
 
 std::shared_ptr<AVStreamDecoder> AVSourceVideoRender::createHwDecoder(

@@ -26,6 +26,7 @@ private:
     void doRenderEvent(RenderEvent event) override;
     bool checkRenderAttribute() override;
     const AVSourceRenderQueue& queue() const override { return queue_; }
+    int outRate() const;  // frames a second that are shown; 0 for any
     bool readPacket() override;
     std::shared_ptr<AVStreamDecoder> createHwDecoder(const AVStreamParameters& params) override;
     std::shared_ptr<AVStreamDecoder> createSoftDecoder(const AVStreamParameters& params) override;

@@ -62,20 +62,30 @@ void ImageSourceRender::onUpdateAttributeLocked(AttributeName name) {
 
 void ImageSourceRender::updateVideoTarget(const PlayPoint& sourcePoint,
                                           SourceVideoRenderTarget& target) {
+    const ImagePtr image = getImage();
+    const bool outdated = target.image() && target.image()->image != image;
+    if (outdated) target.clear();  // made for another size
     if (!target.needUpdate(sourcePoint)) return;
     decodePicture(kAnyRequest);
     target.updateImage(sourcePoint, getImage());
 }
 
 void ImageSourceRender::decodePicture(int request) {
-    constexpr int64_t kSlowUs = 100000;
-    constexpr int64_t kSmallBytes = 5000;
     std::lock_guard lock(decodeMutex_);
     if (request != kAnyRequest && request != request_) return;
-    if (!decodable_ || raw_.path.empty() || getImage()) return;
+    while (decodable_ && !raw_.path.empty() && !getImage()) {
+        postProcessor_.checkPostProcessAttrFromRender(*this);
+        const KGL::Extent2D size = postProcessor_.attribute().outSize;
+        const ImagePtr image = decodePictureFor(size);
+        decodable_ = image != nullptr;
+        setImage(image);
+        if (getRenderAttribute().outSize != size) setImage(nullptr);  // changed in the meantime
+    }
+}
 
-    postProcessor_.checkPostProcessAttrFromRender(*this);
-    const KGL::Extent2D out = postProcessor_.attribute().outSize;
+ImageSourceRender::ImagePtr ImageSourceRender::decodePictureFor(KGL::Extent2D out) {
+    constexpr int64_t kSlowUs = 100000;
+    constexpr int64_t kSmallBytes = 5000;
     const int width = static_cast<int>(out.width && out.height ? out.width : raw_.video.size.width);
 
     const char* path = raw_.path.c_str();
@@ -83,16 +93,14 @@ void ImageSourceRender::decodePicture(int request) {
         const double ratio = static_cast<double>(cached->width) / std::max(width, 4);
         if (ratio > 0.7 && ratio <= 1.5) {
             av_log(nullptr, AV_LOG_INFO, "cache hit decodePicture %s\n", path);
-            setImage(std::move(cached));
-            return;
+            return cached;
         }
     }
 
     av_log(nullptr, AV_LOG_INFO, "begin decodePicture\n");
     const int64_t begin = av_gettime_relative();
-    decodable_ = doRealDecoding(width);
+    ImagePtr image = doRealDecoding(width);
     const int64_t cost = av_gettime_relative() - begin;
-    const ImagePtr image = getImage();
     if (image && cost > kSlowUs && image->getByteCount() > kSmallBytes) {
         GetImageCache().put(raw_.path, image);
         av_log(nullptr, AV_LOG_INFO, "cache decodePicture %s, size =%llu, cacheSize=%llu\n", path,
@@ -100,9 +108,10 @@ void ImageSourceRender::decodePicture(int request) {
                static_cast<unsigned long long>(GetImageCache().getSize()));
     }
     av_log(nullptr, AV_LOG_INFO, "end decodePicture %s cost %f\n", path, cost / 1e6);
+    return image;
 }
 
-bool ImageSourceRender::doRealDecoding(int renderWidth) {
+ImageSourceRender::ImagePtr ImageSourceRender::doRealDecoding(int renderWidth) {
     const AVFramePtr frame = newAVFrame();
     if (raw_.type == kSourceResImage) {
         loadResImage(frame.get(), raw_.path);
@@ -112,7 +121,7 @@ bool ImageSourceRender::doRealDecoding(int renderWidth) {
                sampleSize);
         decodeImage(frame.get(), raw_.path, sampleSize);
     }
-    if (frame->width <= 0 || frame->height <= 0) return false;
+    if (frame->width <= 0 || frame->height <= 0) return nullptr;
 
     frame->pts = 0;
     const KGL::Extent2D out = postProcessor_.attribute().outSize;
@@ -122,13 +131,12 @@ bool ImageSourceRender::doRealDecoding(int renderWidth) {
     postProcessor_.updateResolution();
     postProcessor_.scale(frame.get(), this);
     postProcessor_.flush();
-    return getImage() != nullptr;
+    return std::exchange(scaled_, nullptr);
 }
 
 void ImageSourceRender::onAVStreamFilterReceived(AVStreamFilter* /*from*/, AVFrame* frame) {
-    auto image = std::make_shared<Oriel::UxAVFrameImage>(avframe_new_move(frame));
-    image->nv12ToYuv420p();
-    setImage(std::move(image));
+    scaled_ = std::make_shared<Oriel::UxAVFrameImage>(avframe_new_move(frame));
+    scaled_->nv12ToYuv420p();
 }
 
 void ImageSourceRender::setImage(ImagePtr image) {

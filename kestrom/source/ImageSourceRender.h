@@ -27,12 +27,13 @@ private:
     void seekStream(const PlayPeriod&, const PlayPeriod&, bool) override {}
     void switchStream(bool active, bool onRenderThread) override;
 
+    using ImagePtr = std::shared_ptr<Oriel::UxAVFrameImage>;
     static constexpr int kAnyRequest = -1;
     void decodePicture(int request);
-    bool doRealDecoding(int renderWidth);
+    ImagePtr decodePictureFor(KGL::Extent2D out);
+    ImagePtr doRealDecoding(int renderWidth);
     void onAVStreamFilterReceived(AVStreamFilter* from, AVFrame* frame) override;
 
-    using ImagePtr = std::shared_ptr<Oriel::UxAVFrameImage>;
     void setImage(ImagePtr image);
     ImagePtr getImage() const;
 
@@ -44,8 +45,9 @@ private:
     ImagePtr image_;
     std::shared_ptr<CustomTask> pendingTask_;
 
-    std::mutex decodeMutex_;  // taken before lock_
+    std::mutex decodeMutex_;  // taken before lock_; guards the rest
     SourceVideoPostProcessor postProcessor_;
+    ImagePtr scaled_;  // fresh from the post-processor
     bool decodable_ = true;
 };
 

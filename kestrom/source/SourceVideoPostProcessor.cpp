@@ -1,6 +1,5 @@
 #include "kestrom/source/SourceVideoPostProcessor.h"
 
-#include <algorithm>
 #include <utility>
 
 namespace duzevuzuve {
@@ -15,10 +14,6 @@ bool SourceVideoPostProcessor::checkPostProcessAttrFromRender(const SourceVideoR
 void SourceVideoPostProcessor::updateResolution() {
     scaler_.checkResolution(static_cast<int>(attribute_.outSize.width),
                             static_cast<int>(attribute_.outSize.height));
-}
-
-void SourceVideoPostProcessor::updateRate() {
-    limiter_.setFps(std::max(attribute_.outRate, 1));
 }
 
 void SourceVideoPostProcessor::limitAndScale(AVFrame* frame, AVStreamFilterDataReceiver* receiver) {

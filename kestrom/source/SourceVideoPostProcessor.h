@@ -16,7 +16,7 @@ public:
     const SourceVideoRenderAttribute& attribute() const { return attribute_; }
 
     void updateResolution();
-    void updateRate();
+    void updateRate(int rate) { limiter_.setFps(rate); }
     void addPktPts(int64_t clipTime) { limiter_.addPktPts(clipTime); }
 
     // The receiver gets at most one frame, for the call.

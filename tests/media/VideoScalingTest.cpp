@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <vector>
 
 #include "kestrom/core/FFmpegUtils.h"
@@ -69,24 +70,30 @@ TEST(LibYuvScaleFilter, KnowsTheOrderOfColours) {
     }
 }
 
-TEST(VideoStreamFpsLimiter, PassesAsManyFramesAsAreShown) {
+// Whatever a preview draws, it finds the frame that is the newest then.
+TEST(VideoStreamFpsLimiter, KeepsTheNewestFrameOfEachDrawing) {
     struct Case {
         int sourceFps, shownFps, passed;
     };
     for (const Case& c : {Case{60, 30, 60}, Case{24, 30, 48}, Case{30, 30, 60}, Case{120, 60, 120},
-                          Case{30, 5, 16}}) {
+                          Case{45, 30, 60}, Case{50, 30, 60}, Case{30, 5, 16}, Case{60, 0, 120}}) {
         SCOPED_TRACE(c.sourceFps);
+        const auto timeOf = [&](int frame) { return frame * 1000000LL / c.sourceFps; };
         VideoStreamFpsLimiter limiter;
         limiter.setFps(c.shownFps);
         const int frames = 2 * c.sourceFps;
-        for (int i = 0; i < frames; i++) limiter.addPktPts(i * 1000000LL / c.sourceFps);
-        int passed = 0;
+        for (int i = 0; i < frames; i++) limiter.addPktPts(timeOf(i));
+        std::vector<int> passed;
         const AVFramePtr frame = newAVFrame();
         for (int i = 0; i < frames; i++) {
-            frame->pts = i * 1000000LL / c.sourceFps;
-            passed += limiter.pass(frame.get());
+            frame->pts = timeOf(i);
+            if (limiter.pass(frame.get())) passed.push_back(i);
         }
-        EXPECT_NEAR(passed, c.passed, 1);
+        EXPECT_NEAR(double(passed.size()), c.passed, 1);
+        for (int drawn = 0; c.shownFps >= 8 && drawn < 2 * c.shownFps; drawn++) {
+            const int newest = drawn * c.sourceFps / c.shownFps;
+            EXPECT_TRUE(std::ranges::binary_search(passed, newest)) << newest;
+        }
         frame->pts = AV_NOPTS_VALUE;
         EXPECT_TRUE(limiter.pass(frame.get()));
     }

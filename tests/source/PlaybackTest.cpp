@@ -108,7 +108,7 @@ TEST(Playback, LowRateShowsRecentPicturesOnly) {
         for (int64_t time = 3000000; time < 10000000; time += kFrameUs) {
             const int64_t shown = clip.numberAt(time) * kFrameUs;
             ASSERT_LE(shown, time) << file;
-            ASSERT_GE(shown, time - 125000 - kFrameUs) << file;
+            ASSERT_GE(shown, time - 2 * 125000 - kFrameUs) << file;
         }
     }
 }

@@ -1,13 +1,12 @@
 #include "kestrom/media/clip/SourceVideoRenderTarget.h"
 
+#include "kestrom/media/filter/VideoStreamFpsLimiter.h"
+
 namespace duzevuzuve {
 namespace {
 
-// A picture may be shown this much before its time: a third of a frame at 60 fps.
-constexpr int64_t kEarlyUs = 5555;
-
 bool isDue(int64_t frameTime, int64_t pointTime) {
-    return pointTime + kEarlyUs >= frameTime;
+    return pointTime + kShownEarlyUs >= frameTime;
 }
 
 }  // namespace

@@ -128,7 +128,7 @@ int64_t AVStreamDemuxer::findDuration() const {
     // Matroska's length counts from 0 or from the first packet, as its writer liked.
     const bool vague = start_ > 0 && isContainer("matroska");
     if (context_->duration == AV_NOPTS_VALUE || guessed || vague) {
-        const int64_t end = findMediaEnd(*context_);
+        const int64_t end = findMediaEnd(sourcePath_);
         if (end != AV_NOPTS_VALUE) return end - start_;
     }
     int64_t duration = 0;

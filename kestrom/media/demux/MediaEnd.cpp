@@ -2,10 +2,15 @@
 
 #include <algorithm>
 #include <memory>
-#include <string_view>
 #include <vector>
 
 #include "kestrom/core/AVPtr.h"
+#include "kestrom/core/FFmpeg.h"
+#include "platform/MediaFile.h"
+
+extern "C" {
+#include <libavutil/avstring.h>
+}
 
 namespace {
 
@@ -14,10 +19,9 @@ struct ContextCloser {
 };
 using ContextPtr = std::unique_ptr<AVFormatContext, ContextCloser>;
 
-// A second reader, so that the first one's place and index stay as they are.
-ContextPtr openAgain(const AVFormatContext& file) {
+ContextPtr openFile(const std::string& path) {
     AVFormatContext* context = nullptr;
-    avformat_open_input(&context, file.url, file.iformat, nullptr);
+    platform::openMediaFile(&context, path);
     return ContextPtr(context);
 }
 
@@ -59,22 +63,22 @@ int64_t readToEnd(AVFormatContext* context) {
 
 }  // namespace
 
-int64_t findMediaEnd(const AVFormatContext& file) {
-    const bool matroska = std::string_view(file.iformat->name).starts_with("matroska");
-    int64_t cluster = file.pb ? avio_size(file.pb) : 0;
+int64_t findMediaEnd(const std::string& path) {
+    ContextPtr context = openFile(path);
+    if (!context) return AV_NOPTS_VALUE;
+    if (!av_match_name("matroska", context->iformat->name)) {
+        avformat_find_stream_info(context.get(), nullptr);  // tells how long packets last
+        return readToEnd(context.get());
+    }
     int64_t end = AV_NOPTS_VALUE;
-    do {
-        const ContextPtr context = openAgain(file);
+    for (int64_t place = avio_size(context->pb); place > 0 && end == AV_NOPTS_VALUE;) {
+        context = openFile(path);
         if (!context) break;
-        if (matroska) {
-            cluster = findClusterBefore(context->pb, cluster);
-            // The reader has taken the first cluster's id and expects what follows on it.
-            avformat_seek_file(context.get(), -1, INT64_MIN, cluster + std::size(kClusterId),
-                               INT64_MAX, AVSEEK_FLAG_BYTE);
-        } else {
-            avformat_find_stream_info(context.get(), nullptr);  // tells how long packets last
-        }
+        place = findClusterBefore(context->pb, place);
+        // The reader has taken the first cluster's id and expects what follows on it.
+        avformat_seek_file(context.get(), -1, INT64_MIN, place + std::size(kClusterId), INT64_MAX,
+                           AVSEEK_FLAG_BYTE);
         end = readToEnd(context.get());
-    } while (matroska && cluster > 0 && end == AV_NOPTS_VALUE);
+    }
     return end;
 }

@@ -1,10 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
-#include "kestrom/core/FFmpeg.h"
-
-// When the sound and the pictures of an open file end by its own clock, in us: read from its
-// packets, for files whose header doesn't tell. Matroska says in each cluster when that plays, so
-// the last one will do; of others all is read. AV_NOPTS_VALUE when there is nothing to read.
-int64_t findMediaEnd(const AVFormatContext& file);
+// When the sound and the pictures of a file end by its own clock, in us: read from its packets, for
+// files whose header doesn't tell. Matroska says in each cluster when that plays, so the last one
+// will do; of others all is read. AV_NOPTS_VALUE when there is nothing to read.
+int64_t findMediaEnd(const std::string& path);

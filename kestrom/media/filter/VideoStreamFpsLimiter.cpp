@@ -4,52 +4,34 @@
 
 namespace duzevuzuve {
 
-int64_t VideoStreamFpsLimiter::slots(int64_t count) const {
-    return fps_ ? count * 1000000 / fps_ : 0;
-}
-
 void VideoStreamFpsLimiter::setFps(int fps) {
-    fps = std::max(fps, 8);
+    if (fps > 0) fps = std::max(fps, 8);
     if (fps == fps_) return;
-    if (firstPts_ != AV_NOPTS_VALUE) {
-        firstPts_ = std::min(firstPts_ + slots(std::max<int64_t>(nextSlot_, 1) - 1), lastPts_);
-        nextSlot_ = 1;
-    }
     av_log(nullptr, AV_LOG_INFO, "setFPS %d -> %d\n", fps_, fps);
     fps_ = fps;
+    firstDrawn_ = AV_NOPTS_VALUE;
 }
 
 void VideoStreamFpsLimiter::reset() {
-    firstPts_ = lastPts_ = AV_NOPTS_VALUE;
-    nextSlot_ = 0;
+    firstDrawn_ = AV_NOPTS_VALUE;
     packetTimes_.clear();
 }
 
 bool VideoStreamFpsLimiter::pass(const AVFrame* frame) {
     const int64_t pts = frame->pts;
-    if (pts == AV_NOPTS_VALUE) return true;
-    if (!isDue(pts)) return false;
-    if (firstPts_ == AV_NOPTS_VALUE) firstPts_ = pts;
-    lastPts_ = pts;
-    nextSlot_ = std::max(nextSlot_, (pts - firstPts_) * fps_ / 1000000) + 1;
-    packetTimes_.erase(packetTimes_.begin(), packetTimes_.lower_bound(pts));
-    return true;
+    if (pts == AV_NOPTS_VALUE || fps_ == 0) return true;
+    const auto next = packetTimes_.upper_bound(pts);
+    const bool first = firstDrawn_ == AV_NOPTS_VALUE;
+    if (first) firstDrawn_ = pts;
+    const bool newest = first || next == packetTimes_.end() || countDrawn(pts) < countDrawn(*next);
+    packetTimes_.erase(packetTimes_.begin(), next);
+    return newest;
 }
 
-bool VideoStreamFpsLimiter::isDue(int64_t pts) const {
-    if (firstPts_ == AV_NOPTS_VALUE) return true;
-    const int64_t nextSlot = firstPts_ + slots(nextSlot_);
-    if (pts >= nextSlot) return true;
-
-    // An early frame passes only when no later one fits the slot and it isn't too close to others.
-    const int64_t fastest = std::min(fps_ * 7 / 2, 180);
-    const int64_t spacing = slots(1) - (fastest ? 1000000 / fastest : 0);
-    const auto later = packetTimes_.upper_bound(pts);
-    if (later != packetTimes_.end()) {
-        if (*later < nextSlot) return false;
-        if (*later - pts >= spacing) return true;
-    }
-    return pts - lastPts_ >= spacing;
+// How many frames are drawn before one of that time may be shown.
+int64_t VideoStreamFpsLimiter::countDrawn(int64_t time) const {
+    const int64_t elapsed = std::max<int64_t>(time - kShownEarlyUs - firstDrawn_, 0);
+    return (elapsed * fps_ + 999999) / 1000000;
 }
 
 }  // namespace duzevuzuve

@@ -7,23 +7,24 @@
 
 namespace duzevuzuve {
 
-// Lets no more frames pass than the preview shows. Times are in microseconds.
+// A picture may be shown this much before its time: a third of a frame at 60 fps.
+constexpr int64_t kShownEarlyUs = 5555;
+
+// Spares a preview the frames that it wouldn't show: of a film's frames only those pass that are
+// the newest when one is drawn. Times are in microseconds.
 class VideoStreamFpsLimiter {
 public:
-    void setFps(int fps);  // at least 8; changes go on from the last frame's place
-    // Tells of a frame to come, so that the better one of two can be chosen.
+    void setFps(int fps);  // at least 8; 0 lets every frame pass
+    // Tells of a frame to come. The last one that was told of always passes.
     void addPktPts(int64_t pts) { packetTimes_.insert(pts); }
     bool pass(const AVFrame* frame);
     void reset();  // after a seek
 
 private:
-    bool isDue(int64_t pts) const;
-    int64_t slots(int64_t count) const;  // the length of so many frame slots
+    int64_t countDrawn(int64_t time) const;
 
-    int64_t firstPts_ = AV_NOPTS_VALUE;
-    int64_t lastPts_ = AV_NOPTS_VALUE;
-    int64_t nextSlot_ = 0;
     int fps_ = 0;
+    int64_t firstDrawn_ = AV_NOPTS_VALUE;
     std::set<int64_t> packetTimes_;
 };
 
