@@ -10,8 +10,8 @@
 namespace {
 
 constexpr const char* kUsage =
-    "usage: run FILE[@START-END]... -o OUT [--size WxH] [--fps N] [--speed S]\n"
-    "       run --play FILE[@START-END]...";
+    "usage: run FILE[@START-END]... -o OUT [--title TEXT] [--size WxH] [--fps N] [--speed S]\n"
+    "       run --play FILE[@START-END]... [--title TEXT]";
 
 template <class Number>
 bool parse(std::string_view text, Number& number) {
@@ -55,6 +55,9 @@ Options parseOptions(const std::vector<std::string>& arguments) {
         bool good = false;
         if (argument == "-o") {
             options.out = value;
+            good = !value.empty();
+        } else if (argument == "--title") {
+            options.title = value;
             good = !value.empty();
         } else if (argument == "--size") {
             good = parsePair(value, 'x', options.width, options.height) && options.width > 0 &&

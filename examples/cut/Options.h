@@ -18,6 +18,7 @@ struct Options {
     int height = 0;
     int fps = 0;  // 0: the usual rate of the file's kind
     double speed = 1;
+    std::string title;
 };
 
 // Throws std::runtime_error with one line for the user.

@@ -20,6 +20,7 @@ namespace {
 
 constexpr int64_t kSecond = 1000000;  // the engine counts microseconds
 constexpr int64_t kPhotoLength = 3 * kSecond;
+constexpr int64_t kTitleLength = 3 * kSecond;
 
 volatile std::sig_atomic_t interrupted = 0;
 
@@ -50,6 +51,24 @@ platform::Size addClip(OrielVideoTrack& film, const Piece& piece, double speed) 
 
     const platform::Size size{double(info->displayWidth()), double(info->displayHeight())};
     return info->rotation() % 180 ? platform::Size{size.height, size.width} : size;
+}
+
+// Over the start of the film, as large as its shorter side allows.
+void addTitle(OrielTimeline& timeline, const std::string& text, double width, double height) {
+    const auto title = timeline.getVideoStickerMgr()->addSubtitleSticker(0);
+    title->setInOutPoint(0, kTitleLength);
+    const double lineHeight = 0.15 * std::min(width, height);
+    title->setTextNormLineHeight(float(lineHeight / height));
+    title->setAutoWarp(true);
+    title->setAnimateInfo(2, 8, kSecond / 2, 1);  // fades away
+
+    const auto look = title->getTextAttributeConfiger();
+    look->setText(text);
+    look->setTextFontSize(float(lineHeight));  // what the shadow's pixels are measured against
+    look->setTextAligin(2);
+    look->setTextColor({1, 1, 1, 1});
+    look->setTextStrokeWidth(4);
+    look->setTextShadowBlurRaduis(float(lineHeight / 10));
 }
 
 struct Exporter : OrielExporterListener {
@@ -139,6 +158,9 @@ int main(int argc, char** argv) try {
         }
     }
     timeline->changeVideoSize(options.width, options.height);
+    if (!options.title.empty()) {
+        addTitle(*timeline, options.title, options.width, options.height);
+    }
 
     if (options.play) {
         play(*context);

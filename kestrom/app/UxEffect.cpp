@@ -1,5 +1,6 @@
 #include "kestrom/app/UxEffect.h"
 
+#include "kestrom/app/EffectInterface.h"
 #include "kestrom/effects/VideoEffect.h"
 #include "kestrom/templates/EngineCommon.h"
 
@@ -7,20 +8,6 @@ using duzevuzuve::AVCommonEffect;
 using duzevuzuve::Effect;
 using duzevuzuve::EngineCommon;
 using duzevuzuve::VideoEffect;
-
-namespace {
-
-// f as a call on one interface of an effect; an effect without it gives the answer's zero.
-template <class Interface, class F>
-auto onInterface(const char* id, F f) {
-    return [=](Effect& effect) {
-        using Answer = decltype(f(std::declval<Interface&>()));
-        Interface* found = effect.as<Interface>(id);
-        return found ? f(*found) : Answer();
-    };
-}
-
-}  // namespace
 
 void UxEffect::setIntValAtTime(const std::string& key, int64_t v, int64_t time) {
     tell([&](Effect& effect) { effect.setIntVal(key, v, time); });

@@ -58,6 +58,18 @@ std::shared_ptr<UxVideoColorAdjustEffect> UxVideoEffectManager::addColorAdjustEf
     return add<UxVideoColorAdjustEffect>(queue, "vcoloradjust");
 }
 
+std::shared_ptr<UxSubtitleSticker> UxVideoStickerManager::addSubtitleSticker(int queue) {
+    return add<UxSubtitleSticker>(queue, "subtitle");
+}
+
+std::shared_ptr<UxDynSubtitleSticker> UxVideoStickerManager::addDynSubtitleSticker(int queue) {
+    return add<UxDynSubtitleSticker>(queue, "dynsubtitle");
+}
+
+std::shared_ptr<UxVideoSegProgSticker> UxVideoStickerManager::addVideoSegProgSticker(int queue) {
+    return add<UxVideoSegProgSticker>(queue, "segprogress");
+}
+
 std::shared_ptr<UxAudioVolumeEffect> UxAudioEffectManager::addVolumeEffect(int queue) {
     return add<UxAudioVolumeEffect>(queue, "avoleffect");
 }

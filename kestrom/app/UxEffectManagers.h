@@ -2,6 +2,7 @@
 
 #include "kestrom/app/UxBuiltInEffects.h"
 #include "kestrom/app/UxEngineEffects.h"
+#include "kestrom/app/UxStickers.h"
 #include "kestrom/app/UxVideoTransformEffect.h"
 
 namespace duzevuzuve {
@@ -46,6 +47,9 @@ class KESTROM_API UxVideoStickerManager : public UxAVCommonEffectManager {
 public:
     using UxAVCommonEffectManager::UxAVCommonEffectManager;
 
+    std::shared_ptr<UxSubtitleSticker> addSubtitleSticker(int queue);
+    std::shared_ptr<UxDynSubtitleSticker> addDynSubtitleSticker(int queue);
+    std::shared_ptr<UxVideoSegProgSticker> addVideoSegProgSticker(int queue);
     std::shared_ptr<UxVideoEffect> getStickerByIndex(int queue, int index) const {
         return find(queue, index);
     }

@@ -62,6 +62,12 @@ public:
         return read<Eigen::Vector4f>(name, t);
     }
     std::string getStringVal(const std::string& name, int64_t t = -1) const;
+    // The same for int64_t, double or a vector.
+    template <class T>
+    T read(const std::string& name, int64_t t = -1) const {
+        std::shared_lock lock(mutex_);
+        return readLocked<T>(name, t);
+    }
 
     bool removeKeyframeAtTime(const std::string& name, int64_t t);
     bool removeAllKeyframe(const std::string& name);
@@ -155,11 +161,6 @@ private:
     }
     void writeLocked(const std::string& name, const KeyFrameTimeValue& v, int64_t t);
 
-    template <class T>
-    T read(const std::string& name, int64_t t) const {
-        std::shared_lock lock(mutex_);
-        return readLocked<T>(name, t);
-    }
     template <class T>
     T readLocked(const std::string& name, int64_t t) const {
         auto it = props_.find(name);

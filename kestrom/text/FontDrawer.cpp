@@ -4,7 +4,6 @@
 #include <sstream>
 
 #include "kestrom/text/ShapedParagraph.h"
-#include "kestrom/text/SkTextFontManager.h"
 #include "kestrom/text/Unicode.h"
 #include "skia/core/SkCanvas.h"
 #include "skia/core/SkFontMetrics.h"
@@ -124,15 +123,17 @@ std::vector<std::string> splitStringByLine(const std::string& text) {
 }
 
 void FontDrawer::setAttribute(const TextPainterAttribute& attribute) {
+    if (attribute.fontName != attribute_.fontName || attribute.fontPath != attribute_.fontPath) {
+        fonts_ = SkTextFontManager();
+        fonts_.setFontName(attribute.fontName);
+        fonts_.setFontPath(attribute.fontPath);
+    }
+    fonts_.setBold(attribute.bold);
+    fonts_.setLean(attribute.italic);
+    fonts_.setSize(attribute.getDrawnFontSize());
+    font_ = prepare(fonts_.getFont());
+    fallbackFont_ = prepare(fonts_.getFallbackFont());
     attribute_ = attribute;
-    SkTextFontManager fonts;
-    fonts.setSize(attribute.getDrawnFontSize());
-    fonts.setBold(attribute.bold);
-    fonts.setLean(attribute.italic);
-    if (!attribute.fontName.empty()) fonts.setFontName(attribute.fontName);
-    if (!attribute.fontPath.empty()) fonts.setFontPath(attribute.fontPath);
-    font_ = prepare(fonts.getFont());
-    fallbackFont_ = prepare(fonts.getFallbackFont());
 }
 
 float FontDrawer::getFontHeight() const {

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "kestrom/graphics/Graphic.h"
+#include "kestrom/text/SkTextFontManager.h"
 #include "kestrom/text/TextPainterAttribute.h"
-#include "skia/core/SkFont.h"
 #include "skia/core/SkTextBlob.h"
 
 class SkCanvas;
@@ -62,6 +62,7 @@ private:
                    const TextGradientColor& gradient, float strokeWidth) const;
 
     TextPainterAttribute attribute_;
+    SkTextFontManager fonts_;
     SkFont font_;
     SkFont fallbackFont_;
 };

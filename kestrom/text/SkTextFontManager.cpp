@@ -37,6 +37,9 @@ bool SkTextFontManager::setFontPath(const std::string& path) {
 
 bool SkTextFontManager::setFontName(const std::string& name) {
     byPath_ &= name == name_;
+    if (name != name_ && !platform::FontCollection::shared().find(name, SkFontStyle())) {
+        av_log(nullptr, AV_LOG_WARNING, "no font is named %s\n", name.c_str());
+    }
     return change(name_, name);
 }
 
@@ -62,8 +65,6 @@ void SkTextFontManager::update() {
         font_.setTypeface(fonts.open(path_));
     } else if (auto typeface = fonts.find(name_, style)) {
         font_.setTypeface(std::move(typeface));
-    } else {
-        av_log(nullptr, AV_LOG_WARNING, "no font is named %s\n", name_.c_str());
     }
     for (SkFont* font : {&font_, &fallbackFont_}) {
         const auto typeface = font->refTypefaceOrDefault();

@@ -7,6 +7,8 @@ namespace {
 
 using Attribute = TextPainterAttribute;
 
+}  // namespace
+
 struct TextProp {
     const char* name;
     std::variant<bool Attribute::*, int Attribute::*, float Attribute::*,
@@ -14,6 +16,8 @@ struct TextProp {
         attribute;
     float def = 0, min = 0, max = 1;  // of a number
 };
+
+namespace {
 
 const TextProp kTextProps[] = {
     {"fontsize", &Attribute::fontSize, 50, 0, 200},
@@ -67,20 +71,23 @@ void TextAttributeConfiger::addSubtitleProp(EffectDesc& desc) {
     desc.addProp("text", std::string());
 }
 
+template <class Read>
+void TextAttributeConfiger::set(const TextProp& prop, Read&& read) {
+    std::visit(
+        [&]<class T>(T Attribute::*attribute) {
+            // The kind that properties keep such a value as.
+            using Kind =
+                std::conditional_t<std::is_integral_v<T>, int64_t,
+                                   std::conditional_t<std::is_same_v<T, float>, double, T>>;
+            painter_.setAttribute(attribute, T(read.template operator()<Kind>()));
+        },
+        prop.attribute);
+}
+
 bool TextAttributeConfiger::onCheckSubtitleProp(const std::string& name, const PropValue& value) {
     for (const TextProp& prop : kTextProps) {
         if (name != prop.name) continue;
-        std::visit(
-            [&]<class T>(T Attribute::*attribute) {
-                if constexpr (std::is_integral_v<T>) {
-                    painter_.setAttribute(attribute, T(value.getIntValue(-1)));
-                } else if constexpr (std::is_same_v<T, float>) {
-                    painter_.setAttribute(attribute, float(value.getFloatValue(-1)));
-                } else {
-                    painter_.setAttribute(attribute, value.get<T>(-1));
-                }
-            },
-            prop.attribute);
+        set(prop, [&]<class Kind>() { return value.get<Kind>(-1); });
         return true;
     }
     return false;
@@ -98,6 +105,16 @@ bool TextAttributeConfiger::onCheckSubtitleStrProp(const std::string& name,
         return true;
     }
     return false;
+}
+
+void TextAttributeConfiger::copyFrom(const Effect& effect) {
+    for (const TextProp& prop : kTextProps) {
+        set(prop, [&]<class Kind>() { return effect.read<Kind>(prop.name); });
+    }
+    for (const auto& [name, attribute] : kTextStrProps) {
+        painter_.setAttribute(attribute, effect.getStringVal(name));
+    }
+    painter_.setText(effect.getStringVal("text"));
 }
 
 void TextAttributeConfiger::setGradientColor(bool stroke, const TextGradientColor& gradient) {

@@ -22,6 +22,7 @@ std::string shorten(const FontDrawer& drawer, const std::string& line, float max
         if (widths[end] > room) break;
         length = end;
     }
+    while (length > 0 && line[length - 1] == ' ') --length;
     return line.substr(0, length) + dots;
 }
 

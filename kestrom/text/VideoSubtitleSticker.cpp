@@ -23,6 +23,12 @@ bool VideoSubtitleSticker::onCheckStrProp(const std::string& name, const PropStr
     return configer_.onCheckSubtitleStrProp(name, value);
 }
 
+Eigen::Vector2f VideoSubtitleSticker::getTextNormSize() const {
+    TextAttributeConfiger text;
+    text.copyFrom(*this);
+    return text.getPainter().getNormalTextSize(float(getFloatVal("lineHeight")));
+}
+
 MediaRenderState VideoSubtitleSticker::doRender(VideoCommRenderEnv& env,
                                                 VideoCustomRenderInfo& info) {
     const TimePoint point = getEffectTimePoint(info.pts);

@@ -10,9 +10,10 @@ class VideoSubtitleSticker : public VideoSticker {
 public:
     explicit VideoSubtitleSticker(std::weak_ptr<EffectHost> host);
 
-    // Width and height in canvas heights, without the caption's own scale, as last drawn. Any
-    // thread.
+    // Width and height in canvas heights, without the caption's own scale: as last drawn, or of the
+    // text as it is now before wrapping. Any thread.
     Eigen::Vector2f getCurrCacheNormSize() const { return normSize_.get(); }
+    Eigen::Vector2f getTextNormSize() const;
 
     void deleteGpuResource(Graphic* graphic) override;
     void* QueryInterface(std::string_view id) override;

@@ -1,3 +1,4 @@
+#include "kestrom/app/UxTextLayoutCalculator.h"
 #include "tests/app/Host.h"
 #include "tests/support/Fixtures.h"
 
@@ -158,4 +159,46 @@ TEST(Effects, LiveInNumberedQueues) {
     const auto volume = session.film->getAudioEffectMgr()->addVolumeEffect(0);
     volume->setVolumeAtTime(0.5, kSecond);
     EXPECT_EQ(volume->getFloatValAtTime("volume", 2 * kSecond), 0.5);
+}
+
+TEST(Stickers, MeasureTheirText) {
+    Session session;
+    const auto stickers = session.timeline->getVideoStickerMgr();
+    const auto caption = stickers->addSubtitleSticker(1);
+    const auto look = caption->getTextAttributeConfiger();
+    EXPECT_EQ(look, caption->getTextAttributeConfiger());
+    look->setText("one\nand two");
+    look->setTextBold(true);
+    EXPECT_NEAR(caption->getTextNormSize().y, 0.2, 1e-6);
+    caption->setTextNormLineHeight(0.25);
+
+    UxTextLayoutCalculator calculator;
+    calculator.setText("one\nand two");
+    calculator.setTextBold(true);
+    calculator.lineHeight = 0.25;
+    EXPECT_EQ(calculator.getTextNormSize(), caption->getTextNormSize());
+    UxVec2 size;
+    EXPECT_EQ(calculator.getAutoWrapText(1, {1, 1}, nullptr), "one\nand two");
+    EXPECT_EQ(calculator.getAutoWrapText(1, {2, 2}, &size), "one\nand \ntwo");
+    EXPECT_EQ(size.y, 0.75);
+
+    stickers->removeAllEffect(1);
+    EXPECT_EQ(caption->getTextNormSize(), UxVec2());
+    look->setText("gone");
+}
+
+TEST(Stickers, KeepTheSegmentsOfAProgressBar) {
+    Session session;
+    const auto bar = session.timeline->getVideoStickerMgr()->addVideoSegProgSticker(0);
+    bar->addSegment("one", 0, kSecond);
+    bar->addSegment("", kSecond, 3 * kSecond);
+    bar->updateSegmentLabel(1, "two");
+    bar->updateSegmentTime(1, 2 * kSecond, 4 * kSecond);
+    EXPECT_EQ(bar->getSegmentLabel(1), "two");
+    EXPECT_EQ(bar->getSegmentTime(1, true), 2 * kSecond);
+    EXPECT_EQ(bar->getSegmentTime(1, false), 4 * kSecond);
+    EXPECT_EQ(bar->getSegmentTime(2, true), 0);
+    EXPECT_EQ(bar->getSegmentLabel(-1), "");
+    bar->removeSegment(0);
+    EXPECT_EQ(bar->getSegmentCount(), 1);
 }

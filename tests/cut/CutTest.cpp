@@ -48,6 +48,19 @@ protected:
 
 }  // namespace
 
+TEST_F(Cut, OpensWithATitleThatCanBeRead) {
+    for (const char* size : {"640x360", "360x640", "3840x2160"}) {
+        ASSERT_EQ(run(std::string("blue.mp4 -o title.jpg --title 'Ein Tag am Meer' --size ") + size),
+                  0)
+            << errors;
+        ASSERT_EQ(std::system("tesseract title.jpg read --psm 6 2>errors.txt"), 0);
+        std::string text, word;
+        for (std::ifstream read("read.txt"); read >> word;)
+            text += (text.empty() ? "" : " ") + word;
+        EXPECT_EQ(text, "Ein Tag am Meer") << size;
+    }
+}
+
 TEST_F(Cut, JoinsPiecesIntoEachKindOfFile) {
     EXPECT_EQ(run("red.mp4@0.5-1.5 still.jpg blue.mp4@0-2 -o film.mp4 --size 160x120 --fps 25"), 0);
     MediaFile film("film.mp4");

@@ -7,3 +7,7 @@ std::string fixture(const std::string& name) {
 std::string tool(const std::string& name) {
     return std::string(FFMPEG_TOOLS "/") + name;
 }
+
+std::string reference(const std::string& name) {
+    return REFERENCES "/" + name;
+}

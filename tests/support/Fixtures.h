@@ -7,3 +7,6 @@ std::string fixture(const std::string& name);
 
 // The path of a program of the FFmpeg that the engine is built with: "ffmpeg" or "ffprobe".
 std::string tool(const std::string& name);
+
+// The path of a picture that somebody looked at and found right: tests/references/NAME.
+std::string reference(const std::string& name);

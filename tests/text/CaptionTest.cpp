@@ -1,0 +1,177 @@
+#include "kestrom/text/DynSubtitleSticker.h"
+#include "tests/support/Fixtures.h"
+#include "tests/text/StickerFrames.h"
+
+using namespace duzevuzuve;
+
+namespace {
+
+constexpr char kFont[] = "/usr/share/fonts/truetype/noto/NotoSans-Regular.ttf";
+constexpr int64_t kSecond = 1'000'000;
+
+template <class Sticker = VideoSubtitleSticker>
+std::unique_ptr<Sticker> caption(const char* text, double lineHeight = 0.2) {
+    auto sticker = std::make_unique<Sticker>(std::weak_ptr<EffectHost>());
+    sticker->setStringVal("text", text);
+    sticker->setStringVal("fontpath", kFont);
+    sticker->setFloatVal("lineHeight", lineHeight);
+    sticker->setVec4Val("tcolor", {1, 1, 1, 1});
+    return sticker;
+}
+
+// The box around everything that isn't black.
+struct Box {
+    explicit Box(const platform::Image& image) {
+        for (int y = 0; y < image.height; ++y) {
+            for (int x = 0; x < image.width; ++x) {
+                if (image.rgba[(y * image.width + x) * 4] < 64) continue;
+                left = std::min(left, x), right = std::max(right, x + 1);
+                top = std::min(top, y), bottom = std::max(bottom, y + 1);
+            }
+        }
+    }
+    bool empty() const { return right == 0; }
+    int width() const { return right - left; }
+    int height() const { return bottom - top; }
+
+    int left = 1 << 20, top = 1 << 20, right = 0, bottom = 0;
+};
+
+}  // namespace
+
+class CaptionTest : public StickerFrames {};
+
+TEST_F(CaptionTest, KeepsItsPlaceAndShapeWhileItGrows) {
+    auto sticker = caption("HIH", 0.1);
+    for (int i = 0; i <= 8; ++i) sticker->setVec2Val("scale", {1 + i * 0.1f, 1 + i * 0.1f}, i);
+    const Box first(draw(*sticker, {640, 360}, 0));
+    EXPECT_NEAR(first.left + first.right, 640, 3);
+    for (int i = 1; i <= 8; ++i) {
+        const Box box(draw(*sticker, {640, 360}, i));
+        EXPECT_NEAR(box.left + box.right, 640, 3) << i;
+        EXPECT_NEAR(box.width(), first.width() * (1 + i * 0.1), 2) << i;
+        EXPECT_NEAR(box.height(), first.height() * (1 + i * 0.1), 2) << i;
+    }
+}
+
+TEST_F(CaptionTest, CrossesTheFrame) {
+    const KGL::Extent2D size{320, 180};
+    const auto centerAt = [&](VideoEffect& sticker, double seconds) {
+        const Box box(draw(sticker, size, int64_t(seconds * kSecond)));
+        return box.empty() ? std::pair(-1, -1)
+                           : std::pair((box.left + box.right) / 2, (box.top + box.bottom) / 2);
+    };
+    for (int direction = 0; direction < 4; ++direction) {
+        auto sticker = caption<DynSubtitleSticker>("HIH");
+        sticker->setIntVal("movedir", direction);
+        EXPECT_EQ(centerAt(*sticker, 0).first, -1);
+        // Half a frame a second, and half of the caption besides.
+        const bool across = direction < 2;
+        const double size =
+            sticker->getCurrCacheNormSize()[across ? 0 : 1] / (across ? 16. / 9 : 1);
+        const double middle = 1 + size;
+        EXPECT_NEAR(centerAt(*sticker, middle).first, 160, 3);
+        EXPECT_NEAR(centerAt(*sticker, middle).second, 90, 6);
+        const auto [x, y] = centerAt(*sticker, middle + 0.4);
+        const int expected[][2] = {{96, 90}, {224, 90}, {160, 54}, {160, 126}};
+        EXPECT_NEAR(x, expected[direction][0], 3) << direction;
+        EXPECT_NEAR(y, expected[direction][1], 6) << direction;
+        EXPECT_EQ(centerAt(*sticker, 2 * middle + 0.1).first, -1);
+        EXPECT_EQ(centerAt(*sticker, 3 * middle).first, -1);
+        sticker->setIntVal("moveloop", 1);
+        EXPECT_NEAR(centerAt(*sticker, 3 * middle + 0.5).first, 160, 3);
+        sticker->setIntVal("duradaptmv", 1);
+        EXPECT_NEAR(centerAt(*sticker, 5).second, 90, 6);
+        EXPECT_EQ(centerAt(*sticker, 9.99).first, -1);
+    }
+}
+
+TEST_F(CaptionTest, LooksAsItDidWhenItWasLookedAt) {
+    const auto gradient = [](VideoSubtitleSticker& sticker, bool stroke, auto... colors) {
+        auto* configer = sticker.as<TextAttributeConfiger>("textconfiger");
+        configer->setGradientColor(stroke, {{colors...}, {}});
+    };
+    const Eigen::Vector4f red(1, 0, 0, 1), yellow(1, 1, 0, 1), blue(0, 0.5f, 1, 1);
+    auto plain = caption("Ágj 海 שלום");
+    auto outline = caption("Outline");
+    outline->setFloatVal("strokewidth", 8);
+    outline->setVec4Val("strokecolor", red);
+    auto shadow = caption("Shadow");
+    shadow->setFloatVal("shadowraduis", 6);
+    shadow->setVec2Val("shadowoffset", {6, 6});
+    auto slanted = caption("Slanted");
+    slanted->setIntVal("italic", 1);
+    slanted->setFloatVal("strokewidth", 8);
+    gradient(*slanted, false, red, yellow, blue);
+    gradient(*slanted, true, blue, red);
+
+    platform::Image sheet{480, 0, {}};
+    for (auto* sticker : {&plain, &outline, &shadow, &slanted}) {
+        (*sticker)->setFloatVal("fontsize", 72);
+        (*sticker)->setFloatVal("lineHeight", 0.75);
+        const platform::Image image = draw(**sticker, {480, 96}, 0, {0.5f, 0.6f, 0.7f, 1});
+        sheet.rgba.insert(sheet.rgba.end(), image.rgba.begin(), image.rgba.end());
+        sheet.height += image.height;
+    }
+    const auto expected = platform::readImage(reference("captions.png"));
+    double difference = 255;
+    if (expected && expected->rgba.size() == sheet.rgba.size()) {
+        difference = 0;
+        for (size_t i = 0; i < sheet.rgba.size(); ++i) {
+            difference += std::abs(sheet.rgba[i] - expected->rgba[i]);
+        }
+        difference /= sheet.rgba.size();
+    }
+    EXPECT_LT(difference, 1);
+    if (difference >= 1) platform::writePng("captions.png", sheet);  // to be looked at
+}
+
+TEST_F(CaptionTest, JoinsLongTextsWithoutASeam) {
+    std::string line;
+    for (int i = 0; i < 60; ++i) line += "_";
+    auto sticker = caption(line.c_str(), 0.5);
+    sticker->setVec2Val("scale", {0.13f, 1});
+    const platform::Image image = draw(*sticker, {1280, 720});
+    const Box box(image);
+    EXPECT_GT(box.width(), 800);
+    const int middle = (box.top + box.bottom) / 2;
+    for (int x = box.left + 2; x < box.right - 2; ++x) {
+        ASSERT_GT(image.rgba[(middle * image.width + x) * 4], 250) << x;
+    }
+}
+
+TEST_F(CaptionTest, WrapsWhereTheCalculatorSaysAndStaysInTheFrame) {
+    const char* text = "Ein langer Tag am Meer, mit Sand in den Schuhen und Salz auf der Haut";
+    for (const KGL::Extent2D size : {KGL::Extent2D{320, 180}, {184, 320}}) {
+        auto sticker = caption(text, 0.1);
+        sticker->setIntVal("autowrap", 1);
+        const Box box(draw(*sticker, size));
+        EXPECT_GT(box.left, 0);
+        EXPECT_LT(box.right, int(size.width));
+
+        TextAttributeConfiger calculator;
+        calculator.copyFrom(*sticker);
+        std::string wrapped;
+        const Eigen::Vector2f calculated = calculator.getPainter().getNormalAutoWrapTextSize(
+            {float(size.width) / size.height, 1, 0.1f}, wrapped);
+        EXPECT_GT(std::count(wrapped.begin(), wrapped.end(), '\n'), 0);
+        EXPECT_NEAR(calculated.x(), sticker->getCurrCacheNormSize().x(), 0.01);
+        EXPECT_NEAR(calculated.y(), sticker->getCurrCacheNormSize().y(), 0.001);
+    }
+}
+
+TEST_F(CaptionTest, DrawsWithWhateverFontThereIs) {
+    auto sticker = caption("HIH");
+    const int width = Box(draw(*sticker, {320, 180})).width();
+    for (const char* missing : {"/no/such/font.ttf", "/etc/hostname", "/tmp"}) {
+        sticker->setStringVal("fontpath", missing);
+        EXPECT_NEAR(Box(draw(*sticker, {320, 180})).width(), width, width / 2) << missing;
+    }
+    sticker->setStringVal("fontpath", "");
+    sticker->setStringVal("fontname", "No Such Font");
+    EXPECT_FALSE(Box(draw(*sticker, {320, 180})).empty());
+    for (const char* blank : {"", " ", "\n\n", "\t"}) {
+        sticker->setStringVal("text", blank);
+        EXPECT_TRUE(Box(draw(*sticker, {320, 180})).empty());
+    }
+}
