@@ -12,6 +12,8 @@
 #include <string>
 #include <vector>
 
+#include "LookPictures.h"
+
 namespace {
 
 struct Point {
@@ -95,6 +97,6 @@ int main(int count, char** arguments) {
     const std::string folder = arguments[1];
     std::filesystem::create_directories(folder);
     const bool written = writeMask(folder + "/heart_sdf16.png", heart()) &&
-                         writeMask(folder + "/star_sdf16.png", star());
+                         writeMask(folder + "/star_sdf16.png", star()) && writeLookPictures(folder);
     return written ? 0 : 1;
 }

@@ -3,6 +3,7 @@
 #include <charconv>
 #include <cmath>
 #include <filesystem>
+#include <map>
 #include <set>
 #include <stdexcept>
 #include <string_view>
@@ -10,8 +11,9 @@
 namespace {
 
 constexpr const char* kUsage =
-    "usage: run FILE[@START-END]... -o OUT [--title TEXT] [--size WxH] [--fps N] [--speed S]\n"
-    "       run --play FILE[@START-END]... [--title TEXT]";
+    "usage: run FILE[@START-END]... -o OUT [--title TEXT] [--look NAME] [--transition NAME]\n"
+    "           [--size WxH] [--fps N] [--speed S]\n"
+    "       run --play FILE[@START-END]... [--title TEXT] [--look NAME] [--transition NAME]";
 
 template <class Number>
 bool parse(std::string_view text, Number& number) {
@@ -41,6 +43,10 @@ Piece parsePiece(const std::string& argument) {
 
 Options parseOptions(const std::vector<std::string>& arguments) {
     Options options;
+    const std::map<std::string, std::string*> texts{{"-o", &options.out},
+                                                    {"--title", &options.title},
+                                                    {"--look", &options.look},
+                                                    {"--transition", &options.transition}};
     for (size_t i = 0; i < arguments.size(); ++i) {
         const std::string& argument = arguments[i];
         if (!argument.starts_with('-')) {
@@ -53,11 +59,8 @@ Options parseOptions(const std::vector<std::string>& arguments) {
         }
         const std::string value = i + 1 < arguments.size() ? arguments[++i] : "";
         bool good = false;
-        if (argument == "-o") {
-            options.out = value;
-            good = !value.empty();
-        } else if (argument == "--title") {
-            options.title = value;
+        if (const auto text = texts.find(argument); text != texts.end()) {
+            *text->second = value;
             good = !value.empty();
         } else if (argument == "--size") {
             good = parsePair(value, 'x', options.width, options.height) && options.width > 0 &&

@@ -19,6 +19,8 @@ struct Options {
     int fps = 0;  // 0: the usual rate of the file's kind
     double speed = 1;
     std::string title;
+    std::string look;        // of the whole film
+    std::string transition;  // between all pieces
 };
 
 // Throws std::runtime_error with one line for the user.

@@ -1,5 +1,6 @@
 // Joins pieces of films and photos, and exports the result or plays it in a window.
 
+#include <algorithm>
 #include <csignal>
 #include <filesystem>
 #include <iostream>
@@ -21,6 +22,7 @@ namespace {
 constexpr int64_t kSecond = 1000000;  // the engine counts microseconds
 constexpr int64_t kPhotoLength = 3 * kSecond;
 constexpr int64_t kTitleLength = 3 * kSecond;
+constexpr int64_t kTransitionLength = kSecond;
 
 volatile std::sig_atomic_t interrupted = 0;
 
@@ -69,6 +71,28 @@ void addTitle(OrielTimeline& timeline, const std::string& text, double width, do
     look->setTextColor({1, 1, 1, 1});
     look->setTextStrokeWidth(4);
     look->setTextShadowBlurRaduis(float(lineHeight / 10));
+}
+
+std::string listOf(const std::vector<std::string>& names) {
+    std::string list;
+    for (const std::string& name : names) list += (list.empty() ? "" : ", ") + name;
+    return list;
+}
+
+void addLook(OrielTimeline& timeline, const std::string& name) {
+    if (!timeline.getVideoEffectMgr()->addBuiltInEffect(0, name))
+        throw std::runtime_error("no look '" + name +
+                                 "'; there are: " + listOf(UxVideoEffectManager::getLookNames()));
+}
+
+// Between all clips.
+void addTransitions(OrielVideoTrack& film, const std::string& name) {
+    const std::vector<std::string> names = OrielVideoTrack::getTransitionNames();
+    if (std::ranges::find(names, name) == names.end())
+        throw std::runtime_error("no transition '" + name + "'; there are: " + listOf(names));
+    for (int i = 0; i + 1 < film.getClipCount(); ++i) {
+        film.addBuiltInTransition(name, i)->setTransitionDuration(kTransitionLength);
+    }
 }
 
 struct Exporter : OrielExporterListener {
@@ -161,6 +185,8 @@ int main(int argc, char** argv) try {
     if (!options.title.empty()) {
         addTitle(*timeline, options.title, options.width, options.height);
     }
+    if (!options.look.empty()) addLook(*timeline, options.look);
+    if (!options.transition.empty()) addTransitions(*film, options.transition);
 
     if (options.play) {
         play(*context);

@@ -1,5 +1,6 @@
 #include "kestrom/app/OrielTrack.h"
 
+#include "kestrom/effects/transitions/BuiltInTransitions.h"
 #include "kestrom/timeline/VideoMainTrack.h"
 
 using duzevuzuve::AudioFadeAttribute;
@@ -157,6 +158,10 @@ std::shared_ptr<UxVideoTransition> OrielVideoTrack::addBuiltInTransition(const s
                           main->getTransitionMgr()->setVideoTransition(name, index))
                     : nullptr;
     });
+}
+
+std::vector<std::string> OrielVideoTrack::getTransitionNames() {
+    return duzevuzuve::getTransitionNames();
 }
 
 void OrielVideoTrack::removeTransition(int index) {

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "kestrom/app/OrielClip.h"
 #include "kestrom/app/UxVideoTransition.h"
@@ -81,9 +82,10 @@ public:
     std::shared_ptr<UxVideoEffectManager> getVideoEffectMgr();
 
     // Main tracks only: the transition after the clip at the index, and the template that joins all
-    // clips in place of the transitions. An unknown name changes nothing and gives a handle without
-    // a transition.
+    // clips in place of the transitions. Adding one by an unknown name changes nothing and gives a
+    // handle without a transition.
     std::shared_ptr<UxVideoTransition> addBuiltInTransition(const std::string& name, int index);
+    static std::vector<std::string> getTransitionNames();
     void removeTransition(int index);
     void removeAllTransition();
     bool hasTransition(const std::shared_ptr<OrielClip>& clip, bool front) const;

@@ -1,8 +1,10 @@
 #include "kestrom/app/UxEffectManagers.h"
 
 #include "kestrom/effects/AVCommonEffectManager.h"
+#include "kestrom/effects/looks/LookEffect.h"
 
 using duzevuzuve::AVCommonEffectManager;
+using duzevuzuve::LookEffect;
 
 int UxAVCommonEffectManager::getEffectCount(int queue) const {
     return ask([=](AVCommonEffectManager& manager) { return manager.getEffectCount(queue); });
@@ -40,6 +42,12 @@ std::shared_ptr<UxVideoEffect> UxAVCommonEffectManager::find(int queue, int inde
 std::shared_ptr<UxEngineFilter> UxVideoEffectManager::addBuiltInEffect(int queue,
                                                                        const std::string& name) {
     return add<UxEngineFilter>(queue, name);
+}
+
+std::vector<std::string> UxVideoEffectManager::getLookNames() {
+    std::vector<std::string> names;
+    for (const auto& look : LookEffect::getPrograms()) names.push_back(look.type);
+    return names;
 }
 
 std::shared_ptr<UxVideoEnhanceEffect> UxVideoEffectManager::addEnhanceEffect(int queue) {

@@ -32,8 +32,10 @@ class KESTROM_API UxVideoEffectManager : public UxAVCommonEffectManager {
 public:
     using UxAVCommonEffectManager::UxAVCommonEffectManager;
 
-    // A look, for example "sepia"; null for a name that doesn't exist.
+    // A look by its name, for example "sepia"; null for a name that doesn't exist.
     std::shared_ptr<UxEngineFilter> addBuiltInEffect(int queue, const std::string& name);
+    static std::vector<std::string> getLookNames();
+
     std::shared_ptr<UxVideoEnhanceEffect> addEnhanceEffect(int queue);
     std::shared_ptr<UxVideoMoveZoomEffect> addMoveZoomEffect(int queue);
     std::shared_ptr<UxWaterMarkRemoveEffect> addWaterMarkRemoveEffect(int queue);

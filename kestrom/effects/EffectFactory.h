@@ -26,6 +26,16 @@ public:
         });
     }
 
+    // A type for each row of a table that lives on; Concrete is made with its row.
+    template <class Concrete, class Rows>
+    static void addAll(const Rows& rows) {
+        for (const auto& row : rows) {
+            add(row.type, [&row](std::weak_ptr<EffectHost> host) {
+                return std::make_shared<Concrete>(std::move(host), row);
+            });
+        }
+    }
+
     // Null for a name that nobody registered.
     static std::shared_ptr<T> create(std::weak_ptr<EffectHost> host, const std::string& type) {
         auto it = makers().find(type);

@@ -4,6 +4,8 @@
 #include "kestrom/effects/MaskShapeEffect.h"
 #include "kestrom/effects/VideoEnhanceEffect.h"
 #include "kestrom/effects/WaterMarkRemoveEffect.h"
+#include "kestrom/effects/looks/LookEffect.h"
+#include "kestrom/effects/transitions/BuiltInTransitions.h"
 
 namespace duzevuzuve {
 
@@ -11,6 +13,8 @@ void registerPictureEffects() {
     EffectFactory<VideoEffect>::add<MaskShapeEffect>("maskshape");
     EffectFactory<VideoEffect>::add<VideoEnhanceEffect>("venhance");
     EffectFactory<VideoEffect>::add<WaterMarkRemoveEffect>("wmremove");
+    EffectFactory<VideoEffect>::addAll<LookEffect>(LookEffect::getPrograms());
+    registerTransitions();
 }
 
 }  // namespace duzevuzuve

@@ -202,3 +202,47 @@ TEST(Stickers, KeepTheSegmentsOfAProgressBar) {
     bar->removeSegment(0);
     EXPECT_EQ(bar->getSegmentCount(), 1);
 }
+
+TEST(Effects, JoinClipsByTransitions) {
+    Session session;
+    for (const char* name : {"red.mp4", "blue.mp4"}) {
+        session.film->appendClip(fixture(name), 0, 2 * kSecond);
+    }
+    EXPECT_EQ(session.film->addBuiltInTransition("Dissolve", 0)->getUUID(), 0);
+    EXPECT_EQ(session.film->addBuiltInTransition("dissolve", 2)->getUUID(), 0);
+    EXPECT_EQ(session.timeline->appendAuxVideoTrack()->addBuiltInTransition("dissolve", 0),
+              nullptr);
+    EXPECT_EQ(session.timeline->getDuration(), 4 * kSecond);
+
+    const auto transition = session.film->addBuiltInTransition("dissolve", 0);
+    EXPECT_EQ(transition->getName(), "dissolve");
+    EXPECT_EQ(transition->getBindClipIndex(), 0);
+    EXPECT_EQ(transition->getTransitionDuration(), 2 * kSecond);
+    transition->setTransitionDuration(kSecond);
+    EXPECT_EQ(session.timeline->getDuration(), 3 * kSecond);
+    transition->setTransitionMode(2);  // the first clip plays on
+    EXPECT_EQ(session.timeline->getDuration(), 4 * kSecond);
+    transition->setTransitionMode(7);
+    EXPECT_EQ(transition->getTransitionMode(), 2);
+
+    session.film->removeTransition(0);
+    EXPECT_EQ(session.timeline->getDuration(), 4 * kSecond);
+    EXPECT_EQ(transition->getTransitionDuration(), 0);
+    EXPECT_EQ(transition->getTransitionMode(), 4);
+    EXPECT_EQ(transition->getBindClipIndex(), -1);
+}
+
+TEST(Effects, LooksGoByName) {
+    Session session;
+    const auto manager = session.timeline->getVideoEffectMgr();
+    for (const std::string& name : UxVideoEffectManager::getLookNames()) {
+        const auto look = manager->addBuiltInEffect(1, name);
+        ASSERT_NE(look, nullptr) << name;
+        EXPECT_EQ(look->getName(), name);
+    }
+    EXPECT_EQ(manager->getEffectCount(1), 40);
+    for (const char* name : {"", "Sepia", " sepia", "dissolve"}) {
+        EXPECT_EQ(manager->addBuiltInEffect(2, name), nullptr) << name;
+    }
+    EXPECT_EQ(manager->getEffectCount(2), 0);
+}

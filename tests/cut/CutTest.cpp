@@ -69,6 +69,8 @@ TEST_F(Cut, JoinsPiecesIntoEachKindOfFile) {
     fs::copy("red.mp4", "day: one.mp4");
     EXPECT_EQ(run("'day: one.mp4@0-2' -o 'a:fast.mov' --speed 2"), 0) << errors;
     EXPECT_NEAR(MediaFile("./a:fast.mov").seconds(AVMEDIA_TYPE_VIDEO), 1, 0.05);
+    EXPECT_EQ(run("red.mp4@0-2 blue.mp4@0-2 -o 'a wipe.mp4' --transition sliderl --look hdr"), 0);
+    EXPECT_NEAR(MediaFile("a wipe.mp4").seconds(AVMEDIA_TYPE_VIDEO), 3, 0.05);
     EXPECT_EQ(run("red.mp4@0-1 -o small.gif"), 0) << errors;
     EXPECT_EQ(MediaFile("small.gif").decode(AVMEDIA_TYPE_VIDEO).size(), 8U);
     EXPECT_EQ(run("blue.mp4 -o still.jpg"), 0) << errors;  // in place of what it may have read
@@ -96,6 +98,8 @@ TEST_F(Cut, SaysInOneLineWhatIsWrongAndLeavesNothingBehind) {
           {"red.mp4 -o red.mp4", "red.mp4: the film itself uses this file"},
           {"red.mp4 -o film.mp4 --size 12", "--size"},
           {"red.mp4 -o film.mp4 --speed 0", "--speed"},
+          {"red.mp4 -o film.mp4 --look Sepia", "no look 'Sepia'; there are: "},
+          {"red.mp4 -o film.mp4 --transition sepia", "dissolveheart, "},
           {"red.mp4 -o film.mp4 --loud", "--loud"},
           {"red.mp4 -o", "-o"},
           {"--play red.mp4", "display"}}) {

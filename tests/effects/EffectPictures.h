@@ -16,9 +16,13 @@ protected:
         VideoCommRenderEnv env{.states = &states_, .graphic = &graphic};
         VideoCustomRenderInfo info(true, t, 2000000, picture, target_.get(), false);
         EXPECT_TRUE(effect.render(env, info).rendered);
+        return read();
+    }
+    // The target's picture.
+    const platform::Image& read() {
         gpu()->drawInto(target_.get(), [&](auto&) {
             shown_ =
-                *captureFrameToUIImage(0, 0, int(picture->size.width), int(picture->size.height));
+                *captureFrameToUIImage(0, 0, int(target_->size.width), int(target_->size.height));
         });
         return shown_;
     }
