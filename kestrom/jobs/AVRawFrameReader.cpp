@@ -118,6 +118,7 @@ bool AVRawFrameReader::readPacket(bool collectStats) {
     const int64_t time = avpacket_get_min_ts(packet_.get());
     const bool inside = time < input_.trim.getEndUs();
     const bool early = isAudio_ && time < input_.trim.getStartUs() - kWarmUp;
+    if (packet_->flags & AV_PKT_FLAG_CORRUPT) damage_.onFailed(time);
     if (inside && !early) {
         if (openDecoderIfNeed())
             checkDecoding(decoder_->decodePushRecv(packet_.get(), this), time);

@@ -220,12 +220,15 @@ TEST(Conversion, EndsWithTheTruth) {
     const std::string film = temporaryFile("mine.mp4"), link = temporaryFile("other_name.mp4");
     fs::copy(fixture("bars.mp4"), film);
     fs::create_hard_link(film, link);
-    const std::string damaged = temporaryFile("hole.mp4");
-    fs::copy(fixture("header_first.mp4"), damaged);
-    std::fstream hole(damaged, std::ios::in | std::ios::out | std::ios::binary);
-    hole.seekp(std::streamoff(fs::file_size(damaged) / 2));
-    hole << std::string(1000, '\0');
-    hole.close();
+    const auto damage = [](const std::string& name, const std::string& copy) {
+        fs::copy(fixture(name), temporaryFile(copy));
+        std::fstream hole(temporaryFile(copy), std::ios::in | std::ios::out | std::ios::binary);
+        hole.seekp(std::streamoff(fs::file_size(fixture(name)) / 2));
+        hole << std::string(3000, '\0');
+        return temporaryFile(copy);
+    };
+    const std::string damaged = damage("header_first.mp4", "hole.mp4");
+    const std::string damagedStream = damage("bframes.ts", "hole.ts");
     const std::string cutOff = temporaryFile("cut_off.mp4");
     fs::copy(fixture("header_first.mp4"), cutOff);
     fs::resize_file(cutOff, fs::file_size(cutOff) / 2);
@@ -241,6 +244,7 @@ TEST(Conversion, EndsWithTheTruth) {
         {film, film},
         {film, link},
         {damaged, temporaryFile("bad.mp4")},
+        {damagedStream, temporaryFile("bad.mp4")},
         {cutOff, temporaryFile("bad.mp4")},
         {film, fullDisk},
         {temporaryFile("missing.mp4"), temporaryFile("bad.mp4")},
