@@ -2,7 +2,9 @@
 
 #include "kestrom/effects/EffectFactory.h"
 #include "kestrom/effects/MaskShapeEffect.h"
+#include "kestrom/effects/VideoColorAdjustEffect.h"
 #include "kestrom/effects/VideoEnhanceEffect.h"
+#include "kestrom/effects/VideoMoveZoomEffect.h"
 #include "kestrom/effects/WaterMarkRemoveEffect.h"
 #include "kestrom/effects/looks/LookEffect.h"
 #include "kestrom/effects/transitions/BuiltInTransitions.h"
@@ -11,7 +13,9 @@ namespace duzevuzuve {
 
 void registerPictureEffects() {
     EffectFactory<VideoEffect>::add<MaskShapeEffect>("maskshape");
+    EffectFactory<VideoEffect>::add<VideoColorAdjustEffect>("vcoloradjust");
     EffectFactory<VideoEffect>::add<VideoEnhanceEffect>("venhance");
+    EffectFactory<VideoEffect>::add<VideoMoveZoomEffect>("movezoom");
     EffectFactory<VideoEffect>::add<WaterMarkRemoveEffect>("wmremove");
     EffectFactory<VideoEffect>::addAll<LookEffect>(LookEffect::getPrograms());
     registerTransitions();

@@ -1,6 +1,8 @@
 #include "kestrom/effects/MaskShapeEffect.h"
 #include "kestrom/effects/VideoAdjustEffect.h"
+#include "kestrom/effects/VideoColorAdjustEffect.h"
 #include "kestrom/effects/VideoEnhanceEffect.h"
+#include "kestrom/effects/VideoMoveZoomEffect.h"
 #include "kestrom/effects/WaterMarkRemoveEffect.h"
 #include "tests/effects/EffectPictures.h"
 
@@ -224,6 +226,85 @@ TEST_F(PictureEffectsTest, CoversARectangleWithItsSurroundings) {
     effect.setCoverArea({0, 0.5}, {1, 0});
     EXPECT_EQ(draw(effect, picture.get()).rgba[3], 255);
     EXPECT_EQ(greens(), 16 * 12);
+}
+
+TEST_F(PictureEffectsTest, MovesACameraOverThePicture) {
+    // A square tells where the picture lies.
+    const auto picture = texture({96, 64}, [](uint32_t x, uint32_t y) -> std::array<uint8_t, 4> {
+        const bool middle = x / 8 == 6 && y / 8 == 4;
+        return {255, uint8_t(middle ? 255 : 0), 0, 255};
+    });
+    picture->premultiplied = true;
+    const auto place = [&] {  // of the green square: centre and side
+        double sum = 0, sumX = 0, sumY = 0;
+        for (int y = 0; y < 64; ++y) {
+            for (int x = 0; x < 96; ++x) {
+                sum += value(x, y, 1) / 255.;
+                sumX += (x + 0.5) * value(x, y, 1) / 255.;
+                sumY += (y + 0.5) * value(x, y, 1) / 255.;
+            }
+        }
+        return std::array{sumX / sum, sumY / sum, std::sqrt(sum)};
+    };
+    VideoMoveZoomEffect effect{std::weak_ptr<EffectHost>()};
+    draw(effect, picture.get());
+    EXPECT_EQ(place(), (std::array{52., 28., 8.}));
+
+    effect.setVec2Val("sposition", {0.25, 0});
+    effect.setVec2Val("movedelta", {-0.5, -0.25});
+    effect.setFloatVal("szoom", 1);
+    effect.setFloatVal("zoomdelta", 1);
+    const struct {
+        int64_t t;
+        std::array<double, 3> place;
+    } cases[] = {{0, {64, 28, 8}}, {1000000, {54, 32, 12}}, {2000000, {32, 40, 16}}};
+    for (const auto& c : cases) {
+        draw(effect, picture.get(), c.t);
+        for (size_t i = 0; i < 3; ++i) EXPECT_NEAR(place()[i], c.place[i], 0.2) << c.t;
+    }
+    // What the picture leaves free shows nothing of earlier frames.
+    draw(effect, picture.get(), 0);
+    EXPECT_EQ(value(5, 30, 0) + value(5, 30, 3), 0);
+    effect.setFloatVal("zoomdelta", -3);
+    draw(effect, picture.get(), 2000000);  // zoom 2 again, not mirrored
+    EXPECT_NEAR(place()[0], 32, 0.2);
+}
+
+TEST_F(PictureEffectsTest, ChangesOneRangeOfColours) {
+    const struct {
+        const char* slider;
+        double value;
+        std::array<uint8_t, 4> color;
+        std::array<int, 3> expected;
+    } cases[] = {
+        {"sat0", -0.5, {255, 0, 0, 255}, {27, 27, 27}},
+        {"sat0", -0.5, {0, 0, 255, 255}, {0, 0, 255}},
+        {"hue3", 0.5, {43, 255, 0, 255}, {0, 255, 153}},    // from 111 to 156 degrees
+        {"bri5", 0.5, {40, 70, 200, 255}, {69, 103, 215}},  // shared with aqua and purple
+        {"bri5", 0.5, {200, 70, 40, 255}, {200, 70, 40}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.slider);
+        VideoColorAdjustEffect effect{std::weak_ptr<EffectHost>()};
+        effect.setFloatVal(c.slider, c.value);
+        draw(effect, plain(c.color).get());
+        for (int i = 0; i < 3; ++i) EXPECT_NEAR(value(48, 32, i), c.expected[size_t(i)], 2) << i;
+    }
+
+    VideoColorAdjustEffect all{std::weak_ptr<EffectHost>()};
+    VideoCommRenderEnv env{.states = &states_, .graphic = &graphic};
+    EXPECT_FALSE(all.tickSource(env, 0, 2000000));
+    for (int band = 0; band < 8; ++band) {
+        for (const char* slider : {"sat", "bri", "hue"}) {
+            all.setFloatVal(slider + std::to_string(band), 0.5);
+        }
+    }
+    EXPECT_TRUE(all.tickSource(env, 0, 2000000));
+    const auto gray = steps();
+    draw(all, gray.get());
+    for (int x = 4; x < 96; x += 8) {
+        for (int i = 0; i < 3; ++i) EXPECT_EQ(value(x, 32, i), x / 8 * 255 / 11);
+    }
 }
 
 }  // namespace
