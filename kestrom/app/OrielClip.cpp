@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kestrom/app/Numbers.h"
 #include "kestrom/timeline/VideoClip.h"
 
 using duzevuzuve::AudioFadeAttribute;
@@ -65,15 +66,15 @@ std::string OrielClip::getFilePath() const {
 }
 
 void OrielClip::setTrimIn(int64_t in) {
-    tell([=](Clip& clip) { clip.setTrimInPoint(in); });
+    tell([=](Clip& clip) { clip.setTrimInPoint(usableTime(in)); });
 }
 
 void OrielClip::setTrimOut(int64_t out) {
-    tell([=](Clip& clip) { clip.setTrimOutPoint(out); });
+    tell([=](Clip& clip) { clip.setTrimOutPoint(usableTime(out)); });
 }
 
 void OrielClip::setTrimRange(int64_t in, int64_t out) {
-    tell([=](Clip& clip) { clip.setTrimPoint(in, out); });
+    tell([=](Clip& clip) { clip.setTrimPoint(usableTime(in), usableTime(out)); });
 }
 
 int64_t OrielClip::getTrimIn() const {
@@ -102,30 +103,30 @@ int64_t OrielClip::getRealDur() const {
 
 int64_t OrielClip::getRawPtsFromRealPts(int64_t time) const {
     return ask(time, [=](Clip& clip) {
-        return clip.getMediaSource().getRawPts(clip.clipTimeToSourceTime(time));
+        return clip.getMediaSource().getRawPts(clip.clipTimeToSourceTime(usableTime(time)));
     });
 }
 
 int64_t OrielClip::getRealPtsFromRawPts(int64_t time) const {
     return ask(time, [=](Clip& clip) {
-        return clip.sourceTimeToClipTime(clip.getMediaSource().getRealPts(time));
+        return clip.sourceTimeToClipTime(clip.getMediaSource().getRealPts(usableTime(time)));
     });
 }
 
 void OrielClip::setTrackIn(int64_t in) {
-    tell([=](Clip& clip) { clip.setTrackInPoint(in, true); });
+    tell([=](Clip& clip) { clip.setTrackInPoint(usableTime(in), true); });
 }
 
 void OrielClip::setTrackOut(int64_t out) {
-    tell([=](Clip& clip) { clip.setTrackOutPoint(out, true); });
+    tell([=](Clip& clip) { clip.setTrackOutPoint(usableTime(out), true); });
 }
 
 void OrielClip::setTrackDuration(int64_t duration) {
-    tell([=](Clip& clip) { clip.setTrackDuration(duration, true); });
+    tell([=](Clip& clip) { clip.setTrackDuration(usableTime(duration), true); });
 }
 
 void OrielClip::setTrackRange(int64_t in, int64_t out) {
-    tell([=](Clip& clip) { clip.setTrackRange(in, out, true); });
+    tell([=](Clip& clip) { clip.setTrackRange(usableTime(in), usableTime(out), true); });
 }
 
 void OrielClip::disableCustomTrackRange() {
@@ -133,7 +134,7 @@ void OrielClip::disableCustomTrackRange() {
 }
 
 void OrielClip::setMinDuration(int64_t duration) {
-    tell([=](Clip& clip) { clip.setMinDuration(duration); });
+    tell([=](Clip& clip) { clip.setMinDuration(usableTime(duration)); });
 }
 
 int64_t OrielClip::getTrackIn() const {
@@ -160,7 +161,7 @@ int64_t OrielClip::getPlayPointOnTrack(bool start, bool limitInTrackDur) const {
 }
 
 void OrielClip::setSpeed(double speed) {
-    tell([=](Clip& clip) { clip.setSpeed(speed); });
+    if (areNumbers(speed)) tell([=](Clip& clip) { clip.setSpeed(speed); });
 }
 
 double OrielClip::getSpeed() const {
@@ -179,6 +180,7 @@ std::string OrielClip::getVariantSpeed() const {
 }
 
 void OrielClip::setTone(double semitones, double tempoChange, double rateChange) {
+    if (!areNumbers(semitones, tempoChange, rateChange)) return;
     const VoiceChangerParameter tone(VoiceToneParameter::pitchConvert(semitones),
                                      VoiceToneParameter::tempoConvert(tempoChange),
                                      VoiceToneParameter::rateConvert(rateChange));
@@ -202,7 +204,7 @@ bool OrielClip::isLoop() const {
 }
 
 void OrielClip::setVolume(double volume) {
-    tell([=](Clip& clip) { clip.setVolume(float(volume), true); });
+    if (areNumbers(volume)) tell([=](Clip& clip) { clip.setVolume(float(volume), true); });
 }
 
 double OrielClip::getVolume() const {
@@ -212,7 +214,7 @@ double OrielClip::getVolume() const {
 void OrielClip::setFadeDur(int64_t duration, bool fadeIn) {
     tell([=](Clip& clip) {
         AudioFadeAttribute fade = clip.getMediaSource().getFadeDur();
-        (fadeIn ? fade.fadeIn : fade.fadeOut) = duration;
+        (fadeIn ? fade.fadeIn : fade.fadeOut) = usableTime(duration);
         clip.setFadeDuration(fade, true);
     });
 }
@@ -266,6 +268,7 @@ bool OrielVideoClip::isSoftDecode() const {
 }
 
 void OrielVideoClip::setOutApsect(float aspect) {
+    if (!areNumbers(aspect)) return;
     tell([=](Clip& clip) {
         if (VideoClip* video = clip.QueryVideoClip()) video->setOutAspect(aspect);
     });

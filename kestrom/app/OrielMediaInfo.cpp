@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "kestrom/app/Numbers.h"
 #include "kestrom/app/Registrations.h"
 #include "kestrom/core/AVPtr.h"
+#include "kestrom/core/SaturatingCast.h"
 #include "kestrom/jobs/EncSettingFromMedia.h"
 #include "kestrom/source/Source.h"
 
@@ -115,7 +117,9 @@ std::string OrielMediaInfo::getInfoString() const {
 int64_t OrielMediaInfo::getSpotTimeUs(int64_t time, int type) {
     AVDemuxer* demuxer = media_->demuxer.get();
     const AVPacketPtr packet = newAVPacket();
-    if (!demuxer || demuxer->seekToUs(time) < 0 || !demuxer->read(packet.get(), false)) return time;
+    if (!demuxer || demuxer->seekToUs(time = usableTime(time)) < 0 ||
+        !demuxer->read(packet.get(), false))
+        return time;
     const int64_t reached = packet->pts;
     if (type != 1 && type != 2) return reached;
     int64_t next = reached;
@@ -131,10 +135,10 @@ int64_t OrielMediaInfo::getSpotTimeUs(int64_t time, int type) {
 int64_t OrielMediaInfo::getLosslessCompressedSize(int64_t startMs, int64_t endMs) const {
     const MediaInfo& info = media_->info;
     if (!mediaInfo_VideoValid(info)) return 0;
-    const int64_t start = std::min(startMs * 1000, info.duration);
-    const int64_t end = std::min(endMs * 1000, info.duration);
+    const int64_t start = std::min(usableTime(startMs) * 1000, info.duration);
+    const int64_t end = std::min(usableTime(endMs) * 1000, info.duration);
     int64_t bitRate = duzevuzuve::video_compress_get_bitrate(info);
     if (mediaInfo_AudioValid(info))
         bitRate += mediaInfo_NeedTranscodeAudio(info) ? 128000 : info.audioBitRate;
-    return std::max<int64_t>(end - start, 0) * bitRate / 8000000;
+    return saturatedInt64(double(std::max<int64_t>(end - start, 0)) * double(bitRate) / 8e6);
 }

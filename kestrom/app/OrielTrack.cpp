@@ -1,5 +1,6 @@
 #include "kestrom/app/OrielTrack.h"
 
+#include "kestrom/app/Numbers.h"
 #include "kestrom/effects/transitions/BuiltInTransitions.h"
 #include "kestrom/timeline/VideoMainTrack.h"
 
@@ -20,7 +21,7 @@ auto clipOf(F find) {
 template <class ClipHandle>
 auto clipAt(int64_t time) {
     return [=](Track& track) {
-        const std::shared_ptr<Clip> clip = track.getClipByTimelinePosition(time);
+        const std::shared_ptr<Clip> clip = track.getClipByTimelinePosition(usableTime(time));
         return clip ? std::make_shared<ClipHandle>(clip) : nullptr;
     };
 }
@@ -36,11 +37,11 @@ int OrielTrack::getIndex() const {
 }
 
 void OrielTrack::setTimelineIn(int64_t in) {
-    tell([=](Track& track) { track.setTimelineInPoint(in); });
+    tell([=](Track& track) { track.setTimelineInPoint(usableTime(in)); });
 }
 
 void OrielTrack::setTimelineOut(int64_t out) {
-    tell([=](Track& track) { track.setTimelineOutPoint(out); });
+    tell([=](Track& track) { track.setTimelineOutPoint(usableTime(out)); });
 }
 
 int64_t OrielTrack::getTimelineIn() const {
@@ -56,7 +57,7 @@ int OrielTrack::getClipCount() const {
 }
 
 bool OrielTrack::splitClip(int index, int64_t time) {
-    return ask([=](Track& track) { return track.splitClip(index, time); });
+    return ask([=](Track& track) { return track.splitClip(index, usableTime(time)); });
 }
 
 bool OrielTrack::moveClip(int from, int to) {
@@ -78,7 +79,7 @@ bool OrielTrack::removeAllClips() {
 }
 
 void OrielTrack::setVolume(double volume) {
-    tell([=](Track& track) { track.setVolume(volume); });
+    if (areNumbers(volume)) tell([=](Track& track) { track.setVolume(volume); });
 }
 
 double OrielTrack::getVolume() const {
@@ -88,7 +89,7 @@ double OrielTrack::getVolume() const {
 void OrielTrack::setFadeDur(int64_t duration, bool fadeIn) {
     tell([=](Track& track) {
         AudioFadeAttribute fade = track.getFadeDuration();
-        (fadeIn ? fade.fadeIn : fade.fadeOut) = duration;
+        (fadeIn ? fade.fadeIn : fade.fadeOut) = usableTime(duration);
         track.setFadeDuration(fade);
     });
 }
@@ -110,8 +111,9 @@ void OrielTrack::dumpInfo() const {
 
 std::shared_ptr<OrielAudioClip> OrielAudioTrack::insertClip(const std::string& path, int index,
                                                             int64_t trimIn, int64_t trimOut) {
-    return ask(clipOf<OrielAudioClip>(
-        [&](Track& track) { return track.insertClip(path, index, trimIn, trimOut); }));
+    return ask(clipOf<OrielAudioClip>([&](Track& track) {
+        return track.insertClip(path, index, usableTime(trimIn), usableTime(trimOut));
+    }));
 }
 
 std::shared_ptr<OrielAudioClip> OrielAudioTrack::getClipByIndex(int index) const {
@@ -124,8 +126,9 @@ std::shared_ptr<OrielAudioClip> OrielAudioTrack::getClipByTlPoint(int64_t time) 
 
 std::shared_ptr<OrielVideoClip> OrielVideoTrack::insertClip(const std::string& path, int index,
                                                             int64_t trimIn, int64_t trimOut) {
-    return ask(clipOf<OrielVideoClip>(
-        [&](Track& track) { return track.insertClip(path, index, trimIn, trimOut); }));
+    return ask(clipOf<OrielVideoClip>([&](Track& track) {
+        return track.insertClip(path, index, usableTime(trimIn), usableTime(trimOut));
+    }));
 }
 
 std::shared_ptr<OrielVideoClip> OrielVideoTrack::getClipByIndex(int index) const {

@@ -1,5 +1,6 @@
 #include "kestrom/app/OrielVariantSpeed.h"
 
+#include "kestrom/app/Numbers.h"
 #include "kestrom/media/speed/VariantSpeedAdjuster.h"
 
 using duzevuzuve::VariantSpeedAdjuster;
@@ -15,7 +16,9 @@ std::shared_ptr<OrielVariantSpeed> OrielVariantSpeed::create() {
 
 void OrielVariantSpeed::setPoints(const std::vector<int64_t>& times,
                                   const std::vector<float>& speeds) {
-    curve_->setPoints(times, speeds);
+    std::vector<int64_t> usable;
+    for (const int64_t time : times) usable.push_back(usableTime(time));
+    curve_->setPoints(usable, speeds);
 }
 
 void OrielVariantSpeed::setCPoints(const int64_t* times, const float* speeds, int count) {
@@ -25,7 +28,7 @@ void OrielVariantSpeed::setCPoints(const int64_t* times, const float* speeds, in
 void OrielVariantSpeed::setRatioPoints(const std::vector<float>& ratios,
                                        const std::vector<float>& speeds, int64_t start,
                                        int64_t end) {
-    curve_->setRatioPoints(ratios, speeds, start, end);
+    curve_->setRatioPoints(ratios, speeds, usableTime(start), usableTime(end));
 }
 
 void OrielVariantSpeed::setPointsStr(const std::string& curve) {
@@ -57,7 +60,7 @@ int64_t OrielVariantSpeed::getRawPtsMs(int64_t real) const {
 }
 
 int64_t OrielVariantSpeed::getRealDurationMs(int64_t start, int64_t end) const {
-    return curve_->getRealDurationMs(start, end);
+    return curve_->getRealDurationMs(usableTime(start), usableTime(end));
 }
 
 int64_t OrielVariantSpeed::getTotalRealDurationMs() const {
@@ -66,7 +69,7 @@ int64_t OrielVariantSpeed::getTotalRealDurationMs() const {
 
 std::shared_ptr<OrielVariantSpeed> OrielVariantSpeed::trimRangeMs(int64_t start,
                                                                   int64_t end) const {
-    auto part = curve_->trimRange(start, end);
+    auto part = curve_->trimRange(usableTime(start), usableTime(end));
     return part ? std::shared_ptr<OrielVariantSpeed>(new OrielVariantSpeed(std::move(part)))
                 : nullptr;
 }

@@ -4,6 +4,7 @@
 
 #include "kestrom/app/EngineRecords.h"
 #include "kestrom/app/IOSEventReporter.h"
+#include "kestrom/app/Numbers.h"
 #include "kestrom/app/Registrations.h"
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/graphics/ImageIO.h"
@@ -49,7 +50,8 @@ void UxTimelineContext::connectWindow(const std::shared_ptr<UxLiveWindow>& windo
 }
 
 void UxTimelineContext::setBackgroundColor(const UxVec4& color) {
-    holder_->setBackGroundColor({color.x, color.y, color.z, color.w});
+    if (areNumbers(color.x, color.y, color.z, color.w))
+        holder_->setBackGroundColor({color.x, color.y, color.z, color.w});
 }
 
 void UxTimelineContext::pauseDraw(bool pause) {
@@ -76,7 +78,7 @@ bool UxTimelineContext::isPlaying() const {
 }
 
 void UxTimelineContext::seekWithForce(int64_t time, bool force) {
-    const int held = holder_->nSeek(time, force);
+    const int held = holder_->nSeek(usableTime(time), force);
     if (held < 0) return;
     postPreviewPosition();
     if (held > 0) armSeekTimeOut();

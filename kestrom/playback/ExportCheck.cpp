@@ -38,6 +38,14 @@ std::optional<EngineError> findExportObstacle(const ExportSetting& setting,
     if (setting.exportType == kExportVideo &&
         !std::set<std::string>{"", "libx264", "libx265"}.contains(codec))
         return EngineError("startEncoding", "there is no encoder called " + codec);
+    // Zeros and less leave the choice to the engine.
+    const AudioEncSetting& sound = setting.asetting;
+    if (sound.channels > 0 && av_get_default_channel_layout(sound.channels) == 0)
+        return EngineError("sound can't have " + std::to_string(sound.channels) + " channels");
+    constexpr int kHighestRate = 384000;
+    if (sound.samplerate > kHighestRate)
+        return EngineError("sound can't have " + std::to_string(sound.samplerate) +
+                           " samples a second");
     if (const std::string reason = findTargetObstacle(setting, timeline); !reason.empty()) {
         const bool image = setting.exportType == kExportImage;
         return EngineError(image ? "writeToFileFailed" : "AVMuxerStartError",

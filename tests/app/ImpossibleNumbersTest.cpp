@@ -1,0 +1,170 @@
+// Whatever numbers an app hands over, the session goes on, and ends when it is asked to.
+
+#include <climits>
+#include <cmath>
+#include <cstdint>
+
+#include "kestrom/app/OrielMediaInfo.h"
+#include "kestrom/app/OrielVariantSpeed.h"
+#include "tests/app/Host.h"
+#include "tests/support/Fixtures.h"
+#include "tests/support/TemporaryFile.h"
+
+namespace {
+
+struct Numbers {
+    int64_t t;  // a time
+    double d;
+    int i;
+    float f = float(d);
+};
+constexpr Numbers kImpossible[] = {{INT64_MAX, NAN, INT_MAX},
+                                   {INT64_MIN, INFINITY, INT_MIN},
+                                   {INT64_MAX / 2, 1e300, -1},
+                                   {INT64_MIN / 2, -INFINITY, 1 << 20},
+                                   {-1, -1e30, 0}};
+
+struct Film {
+    Film() {
+        context->getTimeline()->changeVideoSize(160, 90);
+        settings->path = temporaryFile("film.mp4");
+        settings->vsetting->width = 160;
+        settings->vsetting->height = 90;
+        context->exporterDelegate = host;
+        track->appendClip(fixture("blue.mp4"), 0, 200000);
+    }
+
+    const std::shared_ptr<Host> host = std::make_shared<Host>();
+    const std::shared_ptr<UxTimelineContext> context = UxTimelineContext::create();
+    const std::shared_ptr<OrielVideoTrack> track = context->getTimeline()->appendVideoTrack();
+    const std::shared_ptr<OrielVideoClip> clip = track->appendClip(fixture("red.mp4"), 0, 400000);
+    const std::shared_ptr<OrielAudioTrack> sound = context->getTimeline()->appendAudioTrack();
+    const std::shared_ptr<OrielAudioClip> song = sound->appendClip(fixture("audio_only.m4a"));
+    const std::shared_ptr<ExportSettings> settings = ExportSettings::create();
+};
+
+using Setter = void (*)(Film&, const Numbers&);
+const std::pair<const char*, Setter> kSetters[] = {
+    {"trim", [](Film& f, const Numbers& n) { f.clip->setTrimIn(n.t), f.clip->setTrimOut(n.t); }},
+    {"trim range", [](Film& f, const Numbers& n) { f.clip->setTrimRange(-n.i, n.t); }},
+    {"inserted",
+     [](Film& f, const Numbers& n) { f.track->insertClip(fixture("lime.mp4"), n.i, n.t, n.t); }},
+    {"track in", [](Film& f, const Numbers& n) { f.clip->setTrackIn(n.t); }},
+    {"track out", [](Film& f, const Numbers& n) { f.clip->setTrackOut(n.t); }},
+    {"track duration", [](Film& f, const Numbers& n) { f.clip->setTrackDuration(n.t); }},
+    {"track range", [](Film& f, const Numbers& n) { f.clip->setTrackRange(n.i, n.t); }},
+    {"least duration", [](Film& f, const Numbers& n) { f.clip->setMinDuration(n.t); }},
+    {"timeline in", [](Film& f, const Numbers& n) { f.track->setTimelineIn(n.t); }},
+    {"timeline out", [](Film& f, const Numbers& n) { f.sound->setTimelineOut(n.t); }},
+    {"order",
+     [](Film& f, const Numbers& n) {
+         f.track->splitClip(0, n.t), f.track->splitClip(n.i, 100000), f.track->moveClip(n.i, 0);
+         f.track->switchTwoClips(0, n.i), f.track->removeClip(n.i);
+         f.context->getTimeline()->moveVideoTrack(0, n.i);
+     }},
+    {"speed", [](Film& f, const Numbers& n) { f.clip->setSpeed(n.d), f.song->setSpeed(n.d); }},
+    {"tone",
+     [](Film& f, const Numbers& n) { f.song->setTone(n.d, 0, 0), f.clip->setTone(0, n.d, n.d); }},
+    {"curve",
+     [](Film& f, const Numbers& n) {
+         const auto curve = OrielVariantSpeed::create();
+         curve->setPoints({0, n.t}, {1, n.f});
+         curve->setRatioPoints({0, n.f}, {1, 2}, n.t, -n.i);
+         curve->getRealDurationMs(n.t, -n.t), curve->getRealPtsMs(n.t), curve->trimRangeMs(n.t, 5);
+         f.clip->setVaraintSpeed(curve->getPointStr());
+         f.song->setVaraintSpeed("unit=ms;0=1000;" + std::to_string(n.t) + "=500");
+     }},
+    {"volume", [](Film& f, const Numbers& n) { f.clip->setVolume(n.d), f.track->setVolume(n.d); }},
+    {"fades",
+     [](Film& f, const Numbers& n) {
+         for (const bool in : {true, false})
+             f.clip->setFadeDur(n.t, in), f.sound->setFadeDur(n.t, in);
+     }},
+    {"place",
+     [](Film& f, const Numbers& n) {
+         const auto norm = f.clip->getNormEffect();
+         norm->setPosition({n.f, 0, 0}), norm->setScale({n.f, n.f}), norm->setRotateDegree(n.f);
+         norm->setAlpha(n.f), norm->setCutRect({n.f, 0, 1, 1}), norm->setCutRotateXYZ({0, 0, n.f});
+         norm->setVideoCanvasHeightRatio(n.f), f.clip->setOutApsect(n.f);
+     }},
+    {"place over time",
+     [](Film& f, const Numbers& n) {
+         const auto norm = f.clip->getNormEffect();
+         norm->setScaleAtTime({2, 2}, n.t), norm->setPositionAtTime({1, 1, 0}, n.t);
+         norm->getTimePosition(n.t), norm->findKeyframeTime("scale", n.t, n.i);
+     }},
+    {"background",
+     [](Film& f, const Numbers& n) {
+         const auto norm = f.clip->getNormEffect();
+         norm->setBackGroundMode(n.i), norm->setBackGroundBlurLevel(n.i), norm->setBlendMode(n.i);
+         norm->setBackGroundColor({n.f, 0, 0, n.f});
+         f.context->setBackgroundColor({n.f, n.f, n.f, n.f});
+     }},
+    {"colours",
+     [](Film& f, const Numbers& n) {
+         const auto adjust = f.clip->getAdjustEffect();
+         adjust->setContrast(n.d), adjust->setHueAtTime(0.1F, n.t), adjust->setVignette(n.d);
+         adjust->setSharpness(n.d), f.clip->getEnhanceEffect()->setFilterProportion(n.d);
+     }},
+    {"effects",
+     [](Film& f, const Numbers& n) {
+         const auto effect = f.clip->getVideoEffectMgr()->addEnhanceEffect(n.i);
+         if (effect) effect->setInOutPoint(n.t, n.t), effect->setInPoint(0), effect->setZValue(n.i);
+         if (const auto volume = f.song->getAudioEffectMgr()->addVolumeEffect(n.i))
+             volume->setVolumeAtTime(n.f, n.t), volume->setOutPoint(n.t);
+         f.clip->getVideoEffectMgr()->removeEffect(n.i, n.i);
+     }},
+    {"canvas",
+     [](Film& f, const Numbers& n) { f.context->getTimeline()->changeVideoSize(n.i, 90); }},
+    {"questions",
+     [](Film& f, const Numbers& n) {
+         f.clip->getRawPtsFromRealPts(n.t), f.clip->getRealPtsFromRawPts(n.t);
+         f.track->getClipByTlPoint(n.t), f.track->getClipByIndex(n.i);
+         const auto info = OrielMediaInfo::init(fixture("red.mp4"), true);
+         info->getSpotTimeUs(n.t, n.i), info->getLosslessCompressedSize(-n.t / 2, n.t);
+     }},
+    {"seek",
+     [](Film& f, const Numbers& n) {
+         f.context->seekWithForce(n.t, true), f.context->captureColor({n.f, n.f});
+     }},
+    {"export size", [](Film& f, const Numbers& n) { f.settings->vsetting->width = n.i; }},
+    {"export rate", [](Film& f, const Numbers& n) { f.settings->vsetting->framerate = n.i; }},
+    {"export gop",
+     [](Film& f, const Numbers& n) {
+         f.settings->vsetting->gopsec = n.f, f.settings->vsetting->gopsize = n.i;
+     }},
+    {"export quality",
+     [](Film& f, const Numbers& n) {
+         auto& video = *f.settings->vsetting;
+         video.crf = video.qp = video.refs = video.maxbframes = video.rcmode = n.i;
+         video.swbitrate = video.swmaxrate = video.swbufsize = n.t;
+     }},
+    {"export channels", [](Film& f, const Numbers& n) { f.settings->asetting->channels = n.i; }},
+    {"export sound",
+     [](Film& f, const Numbers& n) {
+         f.settings->asetting->samplerate = n.i, f.settings->asetting->bitrate = n.t;
+     }},
+};
+
+}  // namespace
+
+TEST(ImpossibleNumbers, DoNoHarm) {
+    for (const auto& [name, set] : kSetters) {
+        for (const Numbers& numbers : kImpossible) {
+            SCOPED_TRACE(testing::Message() << name << ' ' << numbers.t);
+            std::fprintf(stderr, "AT %s %ld\n", name, numbers.t);
+            Film film;
+            set(film, numbers);
+            EXPECT_TRUE(std::isfinite(film.clip->getSpeed()));
+            EXPECT_GE(film.context->getDuration(), 0);
+            film.context->compile(film.settings);
+            const auto isOver = [&] { return !film.host->calls.empty(); };
+            const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(300);
+            pumpUntil([&] { return isOver() || std::chrono::steady_clock::now() > end; });
+            film.context->abortExport();
+            EXPECT_TRUE(pumpUntil(isOver));
+            std::fprintf(stderr, "  %s\n",
+                         film.host->calls.empty() ? "-" : film.host->calls[0].c_str());
+        }
+    }
+}
