@@ -63,6 +63,9 @@ set_target_properties(skia PROPERTIES IMPORTED_LOCATION ${SKIA_PREFIX}/lib/libsk
 target_include_directories(skia INTERFACE ${CMAKE_BINARY_DIR}/skia/include)
 target_compile_definitions(skia INTERFACE SK_GL SK_ASSUME_GL_ES=1 SK_R32_SHIFT=16)
 target_link_libraries(skia INTERFACE skia_deps gles)
+if(KESTROM_SANITIZE)  # it is built without the type information that this check asks for
+  target_compile_options(skia INTERFACE -fno-sanitize=vptr)
+endif()
 
 package_target(shaping harfbuzz fribidi icu-uc)
 package_target(eigen eigen3)
