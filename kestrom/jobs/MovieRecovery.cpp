@@ -41,37 +41,44 @@ Chunks chunksWithin(const Chunks& recorded, int64_t begin, int64_t end) {
     return kept;
 }
 
-// The first frame that the decoder makes of the samples; null when the two don't belong together.
-AVFramePtr decodeFirst(bool audio, const std::vector<uint8_t>& extradata, const Chunks& chunks,
-                       MovFileReaderWriter& movie) {
+// A frame that the decoder makes of the samples; null when the two don't belong together. One frame
+// may come about by chance, and some of the samples may be damaged themselves.
+AVFramePtr decodeSome(bool audio, const std::vector<uint8_t>& extradata, const Chunks& chunks,
+                      MovFileReaderWriter& movie) {
     AVStreamParameters parameters;
     if (audio)
         parameters.setCodecTypeAndId(AVMEDIA_TYPE_AUDIO, AV_CODEC_ID_AAC);
     else
         parameters.setCodecTypeAndId(AVMEDIA_TYPE_VIDEO, AV_CODEC_ID_H264);
     parameters.setCodecExtradata(extradata.data(), int(extradata.size()));
-    av_dict_set(&parameters.options, "threads", "1", 0);  // more of them want more samples first
     duzevuzuve::FFmpegAVStreamDecoder decoder;
     if (!decoder.open(parameters)) return nullptr;
 
+    constexpr int kEnough = 8, kMostSamples = 1000;
     const AVPacketPtr packet = newAVPacket();
-    AVFramePtr frame = newAVFrame();
-    const auto isReady = [&] {
-        return decoder.receive(frame.get()) >= 0 && frame->decode_error_flags == 0;
+    AVFramePtr frame = newAVFrame(), clean;
+    int samples = 0, frames = 0;
+    const auto send = [&](const AVPacket* packet) {
+        decoder.send(packet);
+        while (decoder.receive(frame.get()) >= 0) {
+            if (frame->decode_error_flags) continue;
+            clean = std::exchange(frame, newAVFrame());
+            ++frames;
+        }
     };
-    int tries = 300;  // some of the samples may be damaged themselves
     for (const RecordedChunk& record : chunks) {
         movie.seek(record.chunk.offset, SEEK_SET);
         for (const MovSample& sample : record.chunk.samples) {
-            if (--tries < 0 || av_new_packet(packet.get(), int(sample.size)) < 0) return nullptr;
+            if (frames >= kEnough) return clean;
+            if (++samples > kMostSamples || av_new_packet(packet.get(), int(sample.size)) < 0)
+                return nullptr;
             movie.read(packet->data, packet->size);
-            decoder.send(packet.get());
+            send(packet.get());
             av_packet_unref(packet.get());
-            if (isReady()) return frame;
         }
     }
-    decoder.send(nullptr);
-    return isReady() ? std::move(frame) : nullptr;
+    send(nullptr);
+    return frames >= std::min(kEnough, (samples + 3) / 4) ? std::move(clean) : nullptr;
 }
 
 // Moves the chunks into the stream's tables. The sample behind a missing chunk takes over its time,
@@ -83,16 +90,21 @@ void fillTables(const Chunks& chunks, MovStreamStatus& stream) {
         const MovChunk& chunk = record.chunk;
         const int64_t begin = record.endTime - chunk.duration;
         if (begin < time - stream.timescale / 10) continue;  // no sample lasts that long
-        int64_t pause =
-            chunk.samplesBefore == samplesSoFar ? 0 : std::max<int64_t>(begin - time, 0);
+        // The missing samples lasted hardly twice as long as those here.
+        const int64_t missing = chunk.samplesBefore - samplesSoFar;
+        const int64_t longest = 2 * missing * chunk.duration / int64_t(chunk.samples.size());
+        int64_t pause = std::clamp<int64_t>(begin - time, 0, longest);
         samplesSoFar = chunk.samplesBefore;
         stream.chunk.offset = chunk.offset;
         for (MovSample sample : chunk.samples) {
             sample.duration += uint32_t(std::exchange(pause, 0));
-            if (time + uint32_t(sample.compositionOffset) > record.endTime + stream.timescale)
-                sample.compositionOffset = 0;
+            // Whatever comes first is shown from the beginning, and all there is to begin with.
+            const bool isFirst = stream.chunk.samplesBefore == 0 && stream.chunk.samples.empty();
+            const int64_t shown = time + uint32_t(sample.compositionOffset);
+            if (isFirst || shown > record.endTime + stream.timescale) sample.compositionOffset = 0;
             ++samplesSoFar;
-            stream.addSample(sample, std::ranges::binary_search(chunk.syncSamples, samplesSoFar));
+            const bool keyFrame = std::ranges::binary_search(chunk.syncSamples, samplesSoFar);
+            stream.addSample(sample, isFirst || keyFrame);
             time += sample.duration;
             stream.endTime = std::max(stream.endTime, time + sample.compositionOffset);
         }
@@ -140,8 +152,8 @@ bool MediaWriter::recoveryMovFromMeta(const std::string& moviePath, const std::s
     };
     if (!mdat && !isFirst(sound) && !isFirst(pictures))
         return fail("%s can not find mdatinfo\n", moviePath);
-    const AVFramePtr heard = decodeFirst(true, audio.extradata, sound, samples);
-    const AVFramePtr seen = decodeFirst(false, video.extradata, pictures, samples);
+    const AVFramePtr heard = decodeSome(true, audio.extradata, sound, samples);
+    const AVFramePtr seen = decodeSome(false, video.extradata, pictures, samples);
     const bool playable = (heard || sound.empty()) && (seen || pictures.empty()) && (heard || seen);
     if (!playable) return fail("%s read meta info failed\n", metaPath);
     if (heard) {
