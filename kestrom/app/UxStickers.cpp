@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kestrom/app/EffectInterface.h"
+#include "kestrom/app/Numbers.h"
 #include "kestrom/effects/VideoSticker.h"
 #include "kestrom/text/SkTextFontManager.h"
 #include "kestrom/text/VideoSegmentProgressSticker.h"
@@ -14,9 +15,10 @@ using duzevuzuve::VideoSticker;
 using duzevuzuve::VideoSubtitleSticker;
 
 void UxVideoSticker::setAnimateInfo(int slot, int id, int64_t duration, float loop) {
+    if (!areNumbers(loop)) return;
     tell(onInterface<VideoSticker>("vsticker", [=](auto& sticker) {
         auto animation = sticker.getAnimation();
-        animation.slots[std::clamp(slot, 0, 2)] = {uint8_t(id), duration, loop};
+        animation.slots[std::clamp(slot, 0, 2)] = {uint8_t(id), usableTime(duration), loop};
         sticker.setAnimation(animation);
     }));
 }
@@ -55,7 +57,7 @@ UxVec2 UxSubtitleSticker::getTextCurrentCacheNormSize() const {
 
 void UxVideoSegProgSticker::addSegment(const std::string& label, int64_t start, int64_t end) {
     tell(onInterface<VideoSegmentProgressSticker>("segprogress", [&](auto& sticker) {
-        sticker.addSegment({label, {start, end}});
+        sticker.addSegment({label, {usableTime(start), usableEnd(end)}});
     }));
 }
 
@@ -66,7 +68,7 @@ void UxVideoSegProgSticker::updateSegmentLabel(int index, const std::string& lab
 
 void UxVideoSegProgSticker::updateSegmentTime(int index, int64_t start, int64_t end) {
     tell(onInterface<VideoSegmentProgressSticker>("segprogress", [=](auto& sticker) {
-        sticker.updateSegmentTime(index, {start, end});
+        sticker.updateSegmentTime(index, {usableTime(start), usableEnd(end)});
     }));
 }
 

@@ -114,6 +114,25 @@ const std::pair<const char*, Setter> kSetters[] = {
              volume->setVolumeAtTime(n.f, n.t), volume->setOutPoint(n.t);
          f.clip->getVideoEffectMgr()->removeEffect(n.i, n.i);
      }},
+    {"caption",
+     [](Film& f, const Numbers& n) {
+         const auto stickers = f.context->getTimeline()->getVideoStickerMgr();
+         const auto caption = stickers->addDynSubtitleSticker(n.i);
+         if (!caption) return;
+         caption->setTextNormLineHeight(n.f), caption->setMoveSpeed(n.f), caption->setMoveDir(n.i);
+         caption->setAnimateInfo(n.i, n.i, n.t, n.f), caption->setOutPoint(n.t);
+         const auto text = caption->getTextAttributeConfiger();
+         text->setText("Text"), text->setTextFontSize(n.f), text->setTextKern(n.f);
+         text->setTextStrokeWidth(n.f), text->setTextShadowBlurRaduis(n.f);
+         text->setTextShadowOffset({n.f, 0});
+     }},
+    {"progress bar",
+     [](Film& f, const Numbers& n) {
+         const auto bar = f.context->getTimeline()->getVideoStickerMgr()->addVideoSegProgSticker(0);
+         bar->addSegment("one", 0, n.t), bar->addSegment("two", n.t, n.t);
+         bar->updateSegmentTime(n.i, n.t, 0), bar->setStyle(n.i), bar->setEffectHeight(n.f);
+         bar->setSegmentGap(n.f), bar->setTextHeight(n.f), bar->setBarCornerRadius(n.f);
+     }},
     {"canvas",
      [](Film& f, const Numbers& n) { f.context->getTimeline()->changeVideoSize(n.i, 90); }},
     {"questions",
@@ -152,7 +171,6 @@ TEST(ImpossibleNumbers, DoNoHarm) {
     for (const auto& [name, set] : kSetters) {
         for (const Numbers& numbers : kImpossible) {
             SCOPED_TRACE(testing::Message() << name << ' ' << numbers.t);
-            std::fprintf(stderr, "AT %s %ld\n", name, numbers.t);
             Film film;
             set(film, numbers);
             EXPECT_TRUE(std::isfinite(film.clip->getSpeed()));
@@ -163,8 +181,6 @@ TEST(ImpossibleNumbers, DoNoHarm) {
             pumpUntil([&] { return isOver() || std::chrono::steady_clock::now() > end; });
             film.context->abortExport();
             EXPECT_TRUE(pumpUntil(isOver));
-            std::fprintf(stderr, "  %s\n",
-                         film.host->calls.empty() ? "-" : film.host->calls[0].c_str());
         }
     }
 }
