@@ -14,60 +14,15 @@
 #include "kestrom/jobs/MediaWriter.h"
 #include "tests/support/Fixtures.h"
 #include "tests/support/MediaFile.h"
+#include "tests/support/RecordedPackets.h"
 
 namespace {
 
 namespace fs = std::filesystem;
 
-struct Recording {
-    VideoStreamParameter video;
-    AudioStreamParameter audio;
-    std::vector<AVPacketData> packets;
-};
-
-// What an encoder would hand over: 20 s of H.264 with B-frames, and AAC.
-const Recording& realPackets() {
-    static const Recording recording = [] {
-        Recording made;
-        AVFormatContext* file = nullptr;
-        avformat_open_input(&file, fixture("long_gop.mp4").c_str(), nullptr, nullptr);
-        avformat_find_stream_info(file, nullptr);
-        int64_t samples = 0;
-        for (unsigned i = 0; i < file->nb_streams; ++i) {
-            const AVCodecParameters& codec = *file->streams[i]->codecpar;
-            const std::vector<uint8_t> extradata(codec.extradata,
-                                                 codec.extradata + codec.extradata_size);
-            if (codec.codec_type == AVMEDIA_TYPE_VIDEO)
-                made.video = {codec.width, codec.height, kOrientation0, extradata};
-            else
-                made.audio = {codec.sample_rate, codec.channels, 0, 1024,
-                              codec.bit_rate,    extradata};
-        }
-        for (AVPacketPtr packet = newAVPacket(); av_read_frame(file, packet.get()) >= 0;
-             av_packet_unref(packet.get())) {
-            const AVStream& stream = *file->streams[packet->stream_index];
-            const auto us = [&](int64_t time) {
-                return av_rescale_q(time, stream.time_base, AV_TIME_BASE_Q);
-            };
-            AVPacketData data;
-            data.payload =
-                std::make_shared<std::vector<uint8_t>>(packet->data, packet->data + packet->size);
-            data.audio = stream.codecpar->codec_type == AVMEDIA_TYPE_AUDIO;
-            data.keyFrame = packet->flags & AV_PKT_FLAG_KEY;
-            // A recorder counts from its first packet, so no time is negative.
-            const int64_t shift = data.audio ? 0 : 66667;
-            data.pts = us(packet->pts) + shift;
-            data.dts = us(packet->dts) + shift;
-            data.duration = us(packet->duration);
-            if (data.audio) {
-                data.samples = 1024;
-                data.samplePos = std::exchange(samples, samples + 1024);
-            }
-            made.packets.push_back(std::move(data));
-        }
-        avformat_close_input(&file);
-        return made;
-    }();
+// 20 s with B-frames and two key frames.
+const RecordedPackets& realPackets() {
+    static const RecordedPackets recording = recordedPackets("long_gop.mp4");
     return recording;
 }
 
@@ -78,7 +33,7 @@ protected:
 
     std::string path(const std::string& name) const { return (folder / name).string(); }
     std::shared_ptr<MediaWriter> createWriter(const std::string& name) const {
-        const Recording& recording = realPackets();
+        const RecordedPackets& recording = realPackets();
         auto writer = MediaWriter::createMovWriter({path(name), path(name + ".meta")});
         writer->setAudioCodecPara(recording.audio);
         writer->setVideoCodecPara(recording.video);
