@@ -12,6 +12,7 @@
 #include "kestrom/kgl/gles/GLError.h"
 #include "kestrom/media/decode/FFmpegAVStreamDecoder.h"
 #include "kestrom/media/demux/SimpleVideoDemuxer.h"
+#include "kestrom/media/demux/SourceType.h"
 #include "platform/Bundle.h"
 
 namespace duzevuzuve {
@@ -126,7 +127,7 @@ bool FoundImageExifInfo(const std::string& path, SourceVideoRawAttribute& attrib
         av_log(nullptr, AV_LOG_ERROR,
                "FoundImageExifInfoByPlatform can not found image info : %s\n", path.c_str());
         SimpleVideoDemuxer demuxer(path);
-        if (!demuxer.openDemuxer(true)) return false;
+        if (isAVSourceType(parseFileType(path)) || !demuxer.openDemuxer(true)) return false;
         AVStreamParameters stream;
         demuxer.getAVStreamParameters(stream);
         attribute.size = {uint32_t(stream.codecpar->width), uint32_t(stream.codecpar->height)};

@@ -38,7 +38,9 @@ ChangeableMediaSource::ChangeableMediaSource(std::weak_ptr<SourceManager> manage
 }
 
 bool ChangeableMediaSource::setSrcPath(const std::string& path, SourceType type) {
+    const bool anyKind = type == kSourceNone;
     type = checkSourceType(path, type);
+    if (anyKind && type == kSourceAudio) type = kSourceAV;  // a sound's ending rules no film out
     {
         std::shared_lock lock(lock_);
         if (path == attributes_.path && type == attributes_.type) return false;

@@ -21,13 +21,9 @@ DemuxMode demuxModeOf(SourceType type) {
     return type == kSourceAudio ? kDemuxAudio : type == kSourceVideo ? kDemuxVideo : kDemuxBoth;
 }
 
-}  // namespace
-
-std::shared_ptr<Source> Source::createMediaSource(const std::shared_ptr<StreamingStates>& states,
-                                                  const std::shared_ptr<CustomTaskThread>& tasks,
-                                                  const std::string& path, SourceType type,
-                                                  bool loop) {
-    type = checkSourceType(path, type);
+std::shared_ptr<Source> openAs(SourceType type, const std::string& path, bool loop,
+                               const std::shared_ptr<StreamingStates>& states,
+                               const std::shared_ptr<CustomTaskThread>& tasks) {
     av_log(nullptr, AV_LOG_INFO, "%s is %s source\n", path.c_str(), getSourceTypeName(type));
     if (isAVSourceType(type)) {
         SourceSettingAttribute settings;
@@ -36,6 +32,25 @@ std::shared_ptr<Source> Source::createMediaSource(const std::shared_ptr<Streamin
     }
     if (isImageSourceType(type)) return std::make_shared<ImageSource>(tasks, path, type);
     return nullptr;
+}
+
+}  // namespace
+
+std::shared_ptr<Source> Source::createMediaSource(const std::shared_ptr<StreamingStates>& states,
+                                                  const std::shared_ptr<CustomTaskThread>& tasks,
+                                                  const std::string& path, SourceType type,
+                                                  bool loop) {
+    type = checkSourceType(path, type);
+    auto source = openAs(type, path, loop, states, tasks);
+    if (!source || type == kSourceResImage) return source;
+
+    // The ending may promise a film where there is a photo, or the other way round.
+    const SourceRawAttribute& raw = source->raw_;
+    const bool image = isImageSourceType(type);
+    if (image ? raw.hasVideo : raw.duration > 0) return source;
+    const SourceType found = parseFileType(path);
+    const bool other = image ? isAVSourceType(found) : isImageSourceType(found);
+    return other ? openAs(found, path, loop, states, tasks) : source;
 }
 
 void Source::setParentRange(int64_t start, int64_t end) {

@@ -3,7 +3,7 @@
 namespace duzevuzuve {
 
 bool StandardVideoClip::isStillImage() const {
-    return isImageSourceType(getMediaSource().getSrcType());
+    return isImageSourceType(getMediaSource().getRawAttribute().type);
 }
 
 float StandardVideoClip::getMediaAspect() const {

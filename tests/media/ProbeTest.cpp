@@ -172,6 +172,8 @@ TEST(SourceType, IsSeenFromTheNameOrTheFile) {
              {uri + "audio/9", kSourceAudio},
              {uri + "9", kSourceNone},
              {"/a/b", kSourceNone},
+             {fixture("film"), kSourceAV},
+             {fixture("made"), kSourceNone},
          })
         EXPECT_EQ(parseSourceType(path), type) << path;
 

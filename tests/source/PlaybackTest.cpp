@@ -312,12 +312,16 @@ TEST(Playback, PhotoIsDecodedNearTheSizeItIsShownAt) {
     EXPECT_TRUE(raw.hasVideo);
     EXPECT_EQ(raw.video.orientation, kOrientation90);
     EXPECT_FLOAT_EQ(raw.video.ratio, 0.75F);  // as people see it: portrait
-    clip.tick(0);
-    EXPECT_EQ(clip.target->status, MediaRenderStatus::kEndOfStream);
-    const auto picture = clip.target->image()->getBitmapImage();
-    // At most 1.2 times the canvas of 720 x 1280.
-    EXPECT_NEAR(picture->width, 1216, 4);
-    EXPECT_NEAR(picture->height, 912, 4);
+    // At most 1.2 times the canvas, whose window may grow.
+    for (const auto& [canvas, width] :
+         {std::pair{KGL::Extent2D{720, 1280}, 1216}, {{1440, 2560}, 2432}}) {
+        clip.manager->changeCanvasSize(canvas);
+        clip.tick(0);
+        EXPECT_EQ(clip.target->status, MediaRenderStatus::kEndOfStream);
+        const auto picture = clip.target->image()->getBitmapImage();
+        EXPECT_NEAR(picture->width, width, 4);
+        EXPECT_NEAR(picture->height, width * 3 / 4, 4);
+    }
 }
 
 }  // namespace

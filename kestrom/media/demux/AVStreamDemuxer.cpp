@@ -297,8 +297,9 @@ void AVStreamDemuxer::adjustPacketTs(AVPacket* packet, const AVStream* stream) {
         packet->pts = packet->dts + (reordered ? reordering_ : 0);
         if (reordered) packet->flags |= kPacketPtsGuessed;
     }
-    // The first picture of an AVI is decoded at 0 and meant for the same time.
-    if (reordered && isContainer("avi")) packet->pts -= reordering_, packet->dts -= reordering_;
+    // Where only decoding has times, the first picture is meant for that of the first decoding.
+    const bool decodingOnly = isContainer("avi") || isContainer("mpegvideo");
+    if (reordered && decodingOnly) packet->pts -= reordering_, packet->dts -= reordering_;
     reached_ = std::max(reached_, packet->pts + packet->duration);
 }
 

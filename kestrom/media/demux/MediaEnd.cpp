@@ -46,11 +46,13 @@ int64_t findClusterBefore(AVIOContext* io, int64_t before) {
 
 int64_t readToEnd(AVFormatContext* context) {
     int64_t end = AV_NOPTS_VALUE;
+    int count = 0;
     const AVPacketPtr packet = newAVPacket();
     for (; av_read_frame(context, packet.get()) >= 0; av_packet_unref(packet.get())) {
         const AVStream* stream = context->streams[packet->stream_index];
         const AVMediaType type = stream->codecpar->codec_type;
         if (type != AVMEDIA_TYPE_AUDIO && type != AVMEDIA_TYPE_VIDEO) continue;
+        ++count;
         // Raw sound has no times: its packets follow one another.
         int64_t time = packet->pts != AV_NOPTS_VALUE ? packet->pts : packet->dts;
         time = time != AV_NOPTS_VALUE ? av_rescale_q(time, stream->time_base, AV_TIME_BASE_Q)
@@ -58,7 +60,7 @@ int64_t readToEnd(AVFormatContext* context) {
         end =
             std::max(end, time + av_rescale_q(packet->duration, stream->time_base, AV_TIME_BASE_Q));
     }
-    return end;
+    return count > 1 ? end : AV_NOPTS_VALUE;  // a photo has no length
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "kestrom/core/PathUtils.h"
 #include "kestrom/media/demux/AVDemuxer.h"
 #include "kestrom/media/demux/SimpleVideoDemuxer.h"
+#include "platform/ImageFile.h"
 
 namespace {
 
@@ -41,6 +42,15 @@ bool isImageSource(const std::string& path) {
 
 namespace duzevuzuve {
 
+// What an open file holds; none where that isn't animated.
+static SourceType animationOf(std::string_view format, int width) {
+    if (format == "apng") return kSourceApng;
+    if (format == "gif") return kSourceGif;
+    // FFmpeg gives no size for animated WebP; still pictures are left to the image source.
+    const bool webp = format == "webp" || format == "webp_pipe";
+    return webp && width <= 0 ? kSourceWebp : kSourceNone;
+}
+
 SourceType parseStickerType(const std::string& path) {
     const std::string suffix = findSuffix(path);
     if (suffix == ".gif") return kSourceGif;
@@ -48,14 +58,22 @@ SourceType parseStickerType(const std::string& path) {
 
     SimpleVideoDemuxer demuxer(path);
     if (!demuxer.openDemuxer()) return kSourceNone;
-    const std::string_view format = demuxer.getInputFormat()->name;
-    if (format == "apng") return kSourceApng;
-    if (format == "gif") return kSourceGif;
-    if (format != "webp" && format != "webp_pipe") return kSourceNone;
-    // FFmpeg gives no size for animated WebP; still pictures are left to the image source.
     AVStreamParameters params;
     demuxer.getAVStreamParameters(params);
-    return params.codecpar->width <= 0 && params.codecpar->height <= 0 ? kSourceWebp : kSourceNone;
+    return animationOf(demuxer.getInputFormat()->name, params.codecpar->width);
+}
+
+SourceType parseFileType(const std::string& path) {
+    const auto demuxer = AVDemuxer::createDemuxer(path);
+    if (demuxer->prepare(kDemuxBoth) < 0)
+        return platform::readImageInfo(translateFilePath(path)) ? kSourceImage : kSourceNone;
+    if (!demuxer->hasStream(false)) return kSourceAudio;
+    const AVFormatContext* context = demuxer->formatContext();
+    const std::string_view format = context ? context->iformat->name : "";
+    const int width = demuxer->getAVStreamParameters(false).codecpar->width;
+    if (const SourceType animation = animationOf(format, width)) return animation;
+    if (format == "h264" || format == "hevc") return kSourceNone;  // without any times
+    return format.ends_with("_pipe") || format == "image2" ? kSourceImage : kSourceAV;
 }
 
 static SourceType parseContentUri(const std::string& uri) {
@@ -76,7 +94,7 @@ SourceType parseSourceType(const std::string& path) {
     if (isAudioSource(path)) return kSourceAudio;
     if (const SourceType sticker = parseStickerType(path)) return sticker;
     if (isImageSource(path)) return kSourceImage;
-    return beginWith(path, "content://") ? parseContentUri(path) : kSourceNone;
+    return beginWith(path, "content://") ? parseContentUri(path) : parseFileType(path);
 }
 
 SourceType checkSourceType(const std::string& path, SourceType type) {

@@ -19,9 +19,11 @@ enum SourceType : int32_t {
     kSourceApng,
 };
 
-// Mostly by the file's extension; opens files that may or may not be animated.
+// Mostly by the file's extension; opens files that may or may not be animated, and those whose
+// extension says nothing.
 SourceType parseSourceType(const std::string& path);
 SourceType parseStickerType(const std::string& path);
+SourceType parseFileType(const std::string& path);  // by the content alone
 // The given type, made definite by a look at the path where it is open.
 SourceType checkSourceType(const std::string& path, SourceType type);
 

@@ -1,0 +1,220 @@
+// What people own, not only plain MP4: each file plays from its first picture and sound to its
+// last, whole and from between two key frames, in its colours and its shape.
+
+#include <algorithm>
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+
+#include "kestrom/app/OrielMediaInfo.h"
+#include "tests/app/Host.h"
+#include "tests/support/Fixtures.h"
+#include "tests/support/MediaFile.h"
+#include "tests/support/NumberedVideo.h"
+#include "tests/support/TemporaryFile.h"
+
+namespace {
+
+constexpr int64_t kSecond = 1000000;
+constexpr int kFps = 25;
+constexpr int64_t kTrimIn = 1520000, kTrimOut = 2520000;
+
+// All are made from one film of 5 s (tests/support/make-fixtures).
+struct Case {
+    const char* file;
+    double seconds = 5;
+    double cut = 0;                         // seconds that an edit took from the beginning
+    double pictureFrom = 0, soundFrom = 0;  // where one begins later than the other
+    bool everyThirdMissing = false;
+    bool silent = false;
+
+    int numberAt(double time) const {
+        const int last = 5 * kFps - 1;
+        const int number = int((time - pictureFrom + cut) * kFps + 0.1);
+        const int shown = std::clamp(number, int(cut * kFps), last);
+        return everyThirdMissing && shown % 3 == 2 ? shown - 1 : shown;
+    }
+    // The film beeps on each of its seconds.
+    std::vector<double> beepsBetween(double start, double end) const {
+        std::vector<double> beeps;
+        for (int second = int(std::ceil(cut)); second < 5 && !silent; ++second) {
+            const double time = second - cut + soundFrom;
+            if (time >= start && time < end) beeps.push_back(time - start);
+        }
+        return beeps;
+    }
+};
+
+void PrintTo(const Case& c, std::ostream* out) {
+    *out << c.file;
+}
+
+std::string nameOf(const testing::TestParamInfo<Case>& info) {
+    std::string name = info.param.file;
+    std::ranges::replace(name, '.', '_');
+    return name;
+}
+
+std::vector<AVFramePtr> decode(AVMediaType type) {
+    return MediaFile(temporaryFile("film.mp4")).decode(type);
+}
+
+void exportFilm(UxTimelineContext& context, int width, int height) {
+    const auto host = std::make_shared<Host>();
+    context.exporterDelegate = host;
+    context.getTimeline()->changeVideoSize(width, height);
+    const auto settings = ExportSettings::create();
+    settings->path = temporaryFile("film.mp4");
+    settings->vsetting->width = width;
+    settings->vsetting->height = height;
+    settings->vsetting->framerate = kFps;
+    context.compile(settings);
+    ASSERT_TRUE(pumpUntil([&] { return !host->calls.empty(); }));
+    ASSERT_EQ(host->calls[0], "export end");
+}
+
+// A film of the file as a whole, then of the part between the trim points.
+class FilesTest : public testing::TestWithParam<Case> {
+protected:
+    template <class Track>
+    void append(Track& track) {
+        const std::string path = fixture(GetParam().file);
+        EXPECT_NEAR(double(OrielMediaInfo::init(path, false)->durationMs()),
+                    GetParam().seconds * 1000, 130);
+        track.appendClip(path)->setTrackDuration(int64_t(GetParam().seconds * kSecond));
+        track.appendClip(path, kTrimIn, kTrimOut);
+    }
+
+    void expectBeeps() const {
+        std::vector<double> expected = GetParam().beepsBetween(0, GetParam().seconds);
+        for (const double time : GetParam().beepsBetween(kTrimIn / 1e6, kTrimOut / 1e6))
+            expected.push_back(GetParam().seconds + time);
+
+        std::vector<double> heard;
+        int64_t count = 0, lastLoud = INT64_MIN / 2;
+        for (const auto& frame : decode(AVMEDIA_TYPE_AUDIO)) {
+            const auto* left = reinterpret_cast<const float*>(frame->data[0]);
+            for (int i = 0; i < frame->nb_samples; ++i, ++count) {
+                if (std::abs(left[i]) < 0.05F) continue;
+                if (count - lastLoud > frame->sample_rate / 4)
+                    heard.push_back(double(count) / frame->sample_rate);
+                lastLoud = count;
+            }
+        }
+        ASSERT_EQ(heard.size(), expected.size()) << testing::PrintToString(heard);
+        for (size_t i = 0; i < heard.size(); ++i) EXPECT_NEAR(heard[i], expected[i], 0.05) << i;
+    }
+
+    const std::shared_ptr<UxTimelineContext> context_ = UxTimelineContext::create();
+};
+
+class Films : public FilesTest {};
+class Sounds : public FilesTest {};
+
+// Whether the four colours fill the picture's top from edge to edge.
+void expectColours(const AVFrame& frame) {
+    struct Place {
+        int x, red, green, blue;
+    };
+    for (const Place& place : {Place{8, 191, 191, 191}, Place{120, 179, 51, 38},
+                               Place{200, 51, 140, 51}, Place{312, 26, 102, 179}}) {
+        constexpr int kRow = 12;
+        const auto chroma = [&](int plane) {
+            return frame.data[plane][kRow / 2 * frame.linesize[plane] + place.x / 2] - 128;
+        };
+        const double y = 1.164 * (frame.data[0][kRow * frame.linesize[0] + place.x] - 16);
+        const double blue = chroma(1), red = chroma(2);
+        EXPECT_NEAR(y + 1.596 * red, place.red, 14) << place.x;
+        EXPECT_NEAR(y - 0.392 * blue - 0.813 * red, place.green, 14) << place.x;
+        EXPECT_NEAR(y + 2.017 * blue, place.blue, 14) << place.x;
+    }
+}
+
+}  // namespace
+
+TEST_P(Films, PlayFromTheFirstPictureToTheLast) {
+    append(*context_->getTimeline()->appendVideoTrack());
+    exportFilm(*context_, 320, 180);
+    const auto frames = decode(AVMEDIA_TYPE_VIDEO);
+    const int whole = int(GetParam().seconds * kFps);
+    ASSERT_EQ(frames.size(), size_t(whole + kFps));
+    std::vector<int> shown, expected;
+    for (int i = 0; i < int(frames.size()); ++i) {
+        const double time = i < whole ? double(i) / kFps : kTrimIn / 1e6 + double(i - whole) / kFps;
+        shown.push_back(numbered_video::readNumber(*frames[i]));
+        expected.push_back(GetParam().numberAt(time));
+    }
+    EXPECT_EQ(shown, expected);
+    expectColours(*frames[0]);
+    expectColours(*frames[whole - 1]);
+    expectBeeps();
+}
+
+TEST_P(Sounds, PlayFromTheFirstBeepToTheLast) {
+    const auto timeline = context_->getTimeline();
+    timeline->appendVideoTrack()->appendClip(fixture("still.png"))->setTrackDuration(6 * kSecond);
+    append(*timeline->appendAudioTrack());
+    exportFilm(*context_, 320, 180);
+    expectBeeps();
+}
+
+// The same picture, however it is stored.
+TEST(Photos, HaveTheirColoursAndSharpEdges) {
+    std::vector<AVFramePtr> shown;
+    for (const char* file : {"still.png", "fine.png", "still.bmp"}) {
+        const auto context = UxTimelineContext::create();
+        context->getTimeline()
+            ->appendVideoTrack()
+            ->appendClip(fixture(file))
+            ->setTrackDuration(kSecond / 5);
+        exportFilm(*context, 320, 240);
+        shown.push_back(std::move(decode(AVMEDIA_TYPE_VIDEO).back()));
+    }
+    for (const auto& frame : shown) {
+        int64_t difference = 0;
+        for (int y = 0; y < 240; ++y)
+            for (int x = 0; x < 320; ++x)
+                difference += std::abs(frame->data[0][y * frame->linesize[0] + x] -
+                                       shown[0]->data[0][y * shown[0]->linesize[0] + x]);
+        EXPECT_LT(difference, 320 * 240 / 2);
+    }
+}
+
+int64_t bytesRead() {
+    std::ifstream io("/proc/self/io");
+    std::string name;
+    int64_t count = 0;
+    io >> name >> count;
+    return count;
+}
+
+// Not the whole file, which may be as large as a disk.
+TEST(Facts, CostLittleToRead) {
+    const std::string photo = temporaryFile("photo.jpg");
+    std::filesystem::copy_file(fixture("photo.jpg"), photo);
+    std::filesystem::resize_file(photo, 5000000);
+    for (const std::string& path : {photo, fixture("prores.mov")}) {
+        const int64_t before = bytesRead();
+        EXPECT_GT(OrielMediaInfo::init(path, false)->width(), 0);
+        EXPECT_LT(bytesRead() - before, 300000) << path;
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    People, Films,
+    testing::Values(Case{"film.mp4"}, Case{"film"}, Case{"trimmed.mov", 4, 1}, Case{"film.mkv"},
+                    Case{"live.mkv"}, Case{"film.webm"}, Case{"live.webm"}, Case{"film.ogg"},
+                    Case{"film.ts"}, Case{"film.mts"}, Case{"film.mpg"}, Case{"film.vob"},
+                    Case{"film.flv"}, Case{"film.avi"}, Case{"film.3gp"}, Case{"prores.mov"},
+                    Case{"open_gop.mp4"}, Case{"fine.mp4"},
+                    Case{.file = "uneven.mp4", .everyThirdMissing = true},
+                    Case{.file = "bare.mpg", .silent = true}, Case{"interlaced.ts"},
+                    Case{"upright.mov"}, Case{"wide.ts"}, Case{"hlg.mov"}, Case{"pq.mp4"},
+                    Case{"cut.mp4"}, Case{"cut.mkv"},
+                    Case{.file = "late_picture.mp4", .seconds = 6, .pictureFrom = 1}),
+    nameOf);
+
+INSTANTIATE_TEST_SUITE_P(People, Sounds,
+                         testing::Values(Case{"film.aac"}, Case{"film.mp3"}, Case{"song.ogg"},
+                                         Case{"film.flac"}, Case{"film.wav"}, Case{"film.amr"}),
+                         nameOf);
