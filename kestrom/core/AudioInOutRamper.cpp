@@ -1,6 +1,7 @@
 #include "kestrom/core/AudioInOutRamper.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kestrom/core/Assert.h"
 #include "kestrom/core/FFmpegUtils.h"
@@ -12,10 +13,10 @@ void AudioInOutRamper::setRamSamples(int samples) {
     ramSamples_ = std::max(samples, 100);
 }
 
-void AudioInOutRamper::reBeginRamper(bool fadeIn) {
+void AudioInOutRamper::reBeginRamper(int fadeInSamples) {
     audioList_.clear();
     bufferedSamples_ = 0;
-    started_ = !fadeIn;
+    fadeInSamples_ = fadeInSamples;
     bEof_ = false;
 }
 
@@ -28,11 +29,11 @@ void AudioInOutRamper::ramp(AVFrame* frame) {
     fadeIn(false);
 }
 
-void AudioInOutRamper::endRamper() {
+void AudioInOutRamper::endRamper(int fadeOutSamples) {
     fadeIn(true);
     if (bEof_) return;
     bEof_ = true;
-    fade(false);
+    fade(Side::kOut, fadeOutSamples);
 }
 
 AVFramePtr AudioInOutRamper::getRampedFrame() {
@@ -52,17 +53,17 @@ std::vector<AVFramePtr> AudioInOutRamper::getRampedFrames() {
 }
 
 void AudioInOutRamper::fadeIn(bool force) {
-    if (started_ || (!force && bufferedSamples_ < ramSamples_)) return;
-    started_ = true;
-    fade(true);
+    if (!force && bufferedSamples_ < fadeInSamples_) return;
+    fade(Side::kIn, std::exchange(fadeInSamples_, 0));
 }
 
 // Forward from the first held sample, or backward from the last one, the gain grows from 0 to 1.
-void AudioInOutRamper::fade(bool forward) {
-    if (audioList_.empty()) return;
+void AudioInOutRamper::fade(Side side, int samples) {
+    if (audioList_.empty() || samples == 0) return;
     const RampFunction ramp = getRampFunction(audioList_.front()->format);
     if (!ramp) return;
-    int left = std::min(bufferedSamples_, ramSamples_);
+    const bool forward = side == Side::kIn;
+    int left = std::min(bufferedSamples_, samples);
     const double step = 1.0 / std::max(left, 1);
     double gain = 0;
     const auto apply = [&](const AVFramePtr& frame) {

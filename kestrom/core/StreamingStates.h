@@ -21,16 +21,21 @@ public:
     bool preview() const { return status_ == kStreamingPreview; }
     bool compiling() const { return status_ == kStreamingCompiling; }
     bool playing() const { return preview() && playing_; }
+    // False while a preview has no window, or shows nothing in it: then no pictures are decoded,
+    // and sound mustn't wait for them.
+    bool drawsPictures() const { return drawsPictures_; }
     bool inSubtitleEditMode() const { return preview() && !playing_ && subtitleEditMode_; }
 
     void setStatus(StreamingStatus status) {
         status_ = status;
         if (status != kStreamingPreview) playing_ = false;
+        drawsPictures_ = true;
     }
     // Counts only in preview.
     void setPlaying(bool playing) {
         if (preview()) playing_ = playing;
     }
+    void setDrawsPictures(bool draws) { drawsPictures_ = draws; }  // video render thread
     void setSubtitleEditMode(bool on) { subtitleEditMode_ = on; }
 
     // Where everything that plays says what it can't play.
@@ -39,6 +44,7 @@ public:
 private:
     std::atomic<StreamingStatus> status_{kStreamingStopped};
     std::atomic<bool> playing_{false};
+    std::atomic<bool> drawsPictures_{true};
     std::atomic<bool> subtitleEditMode_{false};
     MediaErrors mediaErrors_;
 };

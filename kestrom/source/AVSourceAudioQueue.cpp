@@ -1,52 +1,93 @@
 #include "kestrom/source/AVSourceAudioQueue.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 namespace duzevuzuve {
+namespace {
+
+int64_t positionAt(int64_t us, int rate) {
+    return av_rescale(us, rate, AV_TIME_BASE);
+}
+
+int64_t endOf(const AVFramePtr& frame) {
+    return frame->pts + frame->nb_samples;
+}
+
+}  // namespace
 
 void AVSourceAudioQueue::pushQueue(const SeekInfo& seek, std::vector<AVFramePtr> frames,
                                    bool complete) {
-    beginSeek(seek);
+    if (beginSeek(seek)) next_ = kNowhere;
     if (!isComplete()) {
-        for (AVFramePtr& frame : frames) sound_.pushAudio(std::move(frame));
+        for (AVFramePtr& frame : frames) {
+            const bool timed = frame->pts != AV_NOPTS_VALUE;
+            frame->pts = timed ? positionAt(frame->pts, frame->sample_rate) : end_;
+            end_ = endOf(frame);
+            frames_.push_back(std::move(frame));
+        }
     }
     if (complete) AVSourceRenderQueue::complete();
 }
 
+void AVSourceAudioQueue::flushQueue() {
+    frames_.clear();
+    next_ = kNowhere;
+}
+
+bool AVSourceAudioQueue::hasAvailSpace() const {
+    return frames_.empty() || end_ - std::max(next_, frames_.front()->pts) < mostAhead_;
+}
+
 bool AVSourceAudioQueue::updateAudioTarget(const PlayPoint& sourcePoint,
                                            SourceAudioRenderTarget& target) {
-    const int before = sound_.audioSize();
-    const int wanted = target.getFrameSize();
-    capacity_ = std::max(capacity_, wanted);
     const PlayPeriod& period = seek().sourcePeriod;
     if (period.largeThan(sourcePoint.period)) {
         target.status = MediaRenderStatus::kOutdated;
-    } else if (!period.equal(sourcePoint.period)) {
+        return false;
+    }
+    if (!period.equal(sourcePoint.period)) {
+        const bool held = !frames_.empty();
         target.status = MediaRenderStatus::kBehind;
         flushQueue();
-    } else if (before < wanted && !isComplete()) {
+        return held;
+    }
+
+    // Times are whole microseconds: chunk after chunk they may be a sample off.
+    constexpr int kRoundingError = 2;
+    const int64_t wanted = positionAt(sourcePoint.getPtsUs(), target.getFormat().sampleRate);
+    if (std::abs(wanted - next_) > kRoundingError) next_ = wanted;
+    mostAhead_ = std::max<int64_t>(mostAhead_, target.getSampleCount());
+
+    const bool dropped = std::erase_if(frames_, [&](const AVFramePtr& frame) {
+        return endOf(frame) <= next_ || !target.getFormat().equal(frame.get());
+    });
+    const bool reaches = !frames_.empty() && end_ >= next_ + target.getSampleCount();
+    if (!reaches && !isComplete()) {
         target.status = MediaRenderStatus::kNotReady;
-    } else if (before == 0) {
+    } else if (frames_.empty()) {
         target.status = MediaRenderStatus::kEndOfStream;
     } else {
-        fill(sourcePoint.getPtsUs(), target);
+        fill(target);
+        next_ += target.getSampleCount();
         target.status = MediaRenderStatus::kRendered;
     }
-    return sound_.audioSize() != before;
+    return dropped;
 }
 
-// Silence before the clip begins and after it ends.
-void AVSourceAudioQueue::fill(int64_t time, SourceAudioRenderTarget& target) {
-    const AVSampleAttributes& format = target.getFormat();
-    const int64_t early = std::max<int64_t>(-time, 0) * format.sampleRate / AV_TIME_BASE;
-    const int lead =
-        static_cast<int>(std::min<int64_t>(early, target.getSampleCount())) * format.frameBytes;
-    const int wanted = target.getFrameSize();
-    uint8_t* data = target.getFrameData();
-    std::fill_n(data, lead, uint8_t{0});
-    const int got = lead + sound_.readAudio(data + lead, wanted - lead);
-    std::fill_n(data + got, wanted - got, uint8_t{0});
+void AVSourceAudioQueue::fill(SourceAudioRenderTarget& target) const {
+    const int channels = target.getFormat().channels;
+    const auto format = static_cast<AVSampleFormat>(target.getFormat().format);
+    const int count = target.getSampleCount();
+    av_samples_set_silence(target.getFrameExtentData(), 0, count, channels, format);
+    for (const AVFramePtr& frame : frames_) {
+        const int64_t from = std::max(frame->pts, next_);
+        const int64_t to = std::min(endOf(frame), next_ + count);
+        if (from >= to) continue;
+        av_samples_copy(target.getFrameExtentData(), frame->extended_data, int(from - next_),
+                        int(from - frame->pts), int(to - from), channels, format);
+    }
 }
 
 }  // namespace duzevuzuve

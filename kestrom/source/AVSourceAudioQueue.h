@@ -1,32 +1,43 @@
 #pragma once
 
+#include <cstdint>
+#include <deque>
 #include <vector>
 
 #include "kestrom/core/AVPtr.h"
-#include "kestrom/core/AudioPackedDataQueue.h"
 #include "kestrom/media/clip/SourceAudioRenderTarget.h"
 #include "kestrom/source/AVSourceRenderQueue.h"
 
 namespace duzevuzuve {
 
-// Decoded sound in the timeline's format, a few chunks ahead.
+// Decoded sound in the timeline's format, a few chunks ahead, each frame at its place in the clip:
+//
+//     clip time   0 . . . . . . . . . . . . . . .
+//     frames          [    ][    ]      [    ]
+//     a chunk                  [====____==]        silence where no frame lies
+//
+// The same chunk may be asked for again until a later one was.
 class AVSourceAudioQueue : public AVSourceRenderQueue {
 public:
+    // A frame with a time, in us of the clip, lies there; one without goes on where the last ended.
     void pushQueue(const SeekInfo& seek, std::vector<AVFramePtr> frames, bool complete);
-    void flushQueue() { sound_.clearAudio(); }
-    bool hasAvailSpace() const override { return sound_.audioSize() < capacity_; }
-    bool hasChunk(const SourceAudioRenderTarget& target) const {
-        return sound_.audioSize() >= target.getFrameSize();
-    }
+    void flushQueue();
+    bool hasAvailSpace() const override;
 
-    // Returns whether it took sound out.
+    // Returns whether it let go of sound that was played.
     bool updateAudioTarget(const PlayPoint& sourcePoint, SourceAudioRenderTarget& target);
 
 private:
-    void fill(int64_t time, SourceAudioRenderTarget& target);
+    static constexpr int64_t kNowhere = INT64_MIN / 2;
 
-    AudioPackedDataQueue sound_;
-    int capacity_ = 16384;  // bytes; always enough for one chunk
+    void fill(SourceAudioRenderTarget& target) const;
+
+    // From here on all positions are samples from the clip's start: those of the frames, in their
+    // pts, the end of the newest one, and the next one to play.
+    std::deque<AVFramePtr> frames_;
+    int64_t end_ = 0;
+    int64_t next_ = kNowhere;
+    int64_t mostAhead_ = 2048;  // always enough for one chunk
 };
 
 }  // namespace duzevuzuve

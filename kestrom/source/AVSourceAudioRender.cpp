@@ -8,6 +8,9 @@
 namespace duzevuzuve {
 namespace {
 
+// Times in a file are this inexact without a gap or an overlap in its sound.
+constexpr int64_t kJitterUs = 20000;
+
 // Shows the frame fewer samples of the data it holds.
 void cutSamples(AVFrame* frame, int head, int tail) {
     const auto format = static_cast<AVSampleFormat>(frame->format);
@@ -37,21 +40,18 @@ void AVSourceAudioRender::updateAudioTarget(const PlayPoint& point, const PlayPo
                                             SourceAudioRenderTarget& target) {
     if (waitsForVideo(point)) {
         target.status = MediaRenderStatus::kWaitOtherStream;
-        if (!ownThread_) readAhead(sourcePoint, target);
+        if (!ownThread_) decodeRenderLoop();  // ahead
         return;
     }
     updateTarget(target, [&] { return queue_.updateAudioTarget(sourcePoint, target); });
+    if (target.availRenderStatus()) soundingPeriod_ = point.period.serial;
 }
 
-// After a seek the sound starts with the picture.
+// After a seek the sound starts with the picture, if anybody draws one. Once it sounds, it goes on.
 bool AVSourceAudioRender::waitsForVideo(const PlayPoint& point) const {
-    return context_.videoPeriod && *context_.videoPeriod < point.period.serial;
-}
-
-void AVSourceAudioRender::readAhead(const PlayPoint& sourcePoint,
-                                    const SourceAudioRenderTarget& target) {
-    const bool outdated = queue_.seek().sourcePeriod.LessThan(sourcePoint.period);
-    if (outdated || !queue_.hasChunk(target)) decodeRenderLoop();
+    const int32_t serial = point.period.serial;
+    return context_.videoPeriod && *context_.videoPeriod < serial && soundingPeriod_ != serial &&
+           context_.states && context_.states->drawsPictures();
 }
 
 void AVSourceAudioRender::doRenderEvent(RenderEvent event) {
@@ -66,29 +66,24 @@ void AVSourceAudioRender::doRenderEvent(RenderEvent event) {
             filters_.clear();
             [[fallthrough]];
         case RenderEvent::kFlush: {
-            flushFilters();
+            dropRun();
             std::lock_guard lock(waitMutex_);
             queue_.flushQueue();
             break;
         }
         case RenderEvent::kEndOfStream:
-            renderAudioFrame(nullptr, true);
+            endRun(longFade());
+            pushAudioQueue(true);
             break;
         case RenderEvent::kLoopSwitch: {
+            endRun(shortFade());
             // A pass of less than half a second ends the looping.
             const bool tooShort = samplesRendered_ * 2 < targetFormat_.sampleRate;
-            renderAudioFrame(nullptr, wrapsTaken_ >= 1 && tooShort);
-            flushFilters();
+            if (wrapsTaken_ >= 1 && tooShort) pushAudioQueue(true);
+            samplesRendered_ = 0;
             break;
         }
     }
-}
-
-void AVSourceAudioRender::flushFilters() {
-    for (const auto& filter : filters_) filter->flush();
-    curveSeekPending_ = true;
-    ramper_.reBeginRamper(true);
-    samplesRendered_ = 0;
 }
 
 bool AVSourceAudioRender::checkRenderAttribute() {
@@ -97,7 +92,7 @@ bool AVSourceAudioRender::checkRenderAttribute() {
     const AVSampleAttributes format = parent_.getAudioSampleAttribute();
     if (format.equal(targetFormat_)) return false;
     targetFormat_ = format;
-    ramper_.setRamSamples(format.sampleRate / 10);
+    ramper_.setRamSamples(longFade());
     return true;
 }
 
@@ -120,12 +115,12 @@ void AVSourceAudioRender::updateFilters() {
         voiceChange_.updateParameter(tone, ptsInfo_.settings.get().changePitch);
     }
 
-    filters_.clear();
-    for (const std::shared_ptr<AVStreamFilter>& filter :
-         {resampler_, std::shared_ptr<AVStreamFilter>(curveSpeed_),
-          voiceChange_.getVoiceChangeFilter()}) {
-        if (filter) filters_.push_back(filter);
-    }
+    std::vector<std::shared_ptr<AVStreamFilter>> filters{resampler_, curveSpeed_,
+                                                         voiceChange_.getVoiceChangeFilter()};
+    std::erase(filters, nullptr);
+    if (filters == filters_) return;
+    endRun(shortFade());  // the old ones still hold some of it
+    filters_ = std::move(filters);
 }
 
 void AVSourceAudioRender::updateCurveSpeed() {
@@ -143,7 +138,6 @@ void AVSourceAudioRender::updateCurveSpeed() {
     curveSpeed_->setAudioParameter(targetFormat_, targetFormat_);
     curveText_ = curve;
     curveChangesPitch_ = changePitch;
-    curveSeekPending_ = true;
 }
 
 std::shared_ptr<AVStreamDecoder> AVSourceAudioRender::createSoftDecoder(
@@ -156,41 +150,81 @@ std::shared_ptr<AVStreamDecoder> AVSourceAudioRender::createSoftDecoder(
 bool AVSourceAudioRender::doFilterPacket(const AVPacketWithMetadata& packet) {
     const AVPacket& p = *packet.packet;
     return p.pts == AV_NOPTS_VALUE ||
-           p.pts + p.duration >= ptsInfo_.getAvailStartRawPts(packet.wraps);
+           p.pts + p.duration >= ptsInfo_.getAvailStartRawPts(packet.wraps) - kSoundLeadUs;
 }
 
 void AVSourceAudioRender::onDecodedDataRecvCB(AVFrame* frame) {
     AVSourceCommonRender::onDecodedDataRecvCB(frame);
     if (frame->nb_samples <= 0) return;
     if (!decodedFormat_.equal(frame)) {
+        endRun(shortFade());
         decodedFormat_.updateFromAVFrame(frame);
         updateFilters();
     }
-    if (frame->pts != AV_NOPTS_VALUE) {
-        const int64_t start = ptsInfo_.getAvailStartRawPts(wrapsTaken_);
-        const int64_t end = ptsInfo_.getAvailEndRawPts();
-        const int64_t rate = decodedFormat_.sampleRate;
-        const int64_t frameEnd = frame->pts + frame->nb_samples * int64_t{AV_TIME_BASE} / rate;
-        if (frame->pts >= end || frameEnd <= start) return;
-
-        const int64_t head = std::max<int64_t>(start - frame->pts, 0) * rate / AV_TIME_BASE;
-        const int64_t tail = std::max<int64_t>(frameEnd - end, 0) * rate / AV_TIME_BASE;
-        if (head + tail >= frame->nb_samples) return;
-        if (head + tail > 0) {
-            av_log(nullptr, AV_LOG_INFO, "trim audio samples total=%d, sdiscard=%d, ediscard=%d\n",
-                   frame->nb_samples, static_cast<int>(head), static_cast<int>(tail));
-            cutSamples(frame, static_cast<int>(head), static_cast<int>(tail));
-            frame->pts = std::max(start, frame->pts);
-        }
-    }
-    renderAudioFrame(frame, false);
+    if (!cutToPlace(frame)) return;
+    if (!run_) beginRun(frame->pts);
+    run_->samples += frame->nb_samples;
+    filterFrame(frame);
+    pushAudioQueue(false);
 }
 
-void AVSourceAudioRender::renderAudioFrame(AVFrame* frame, bool complete) {
-    if (filters_.empty() && frame) onAVStreamFilterReceived(nullptr, frame);
-    if (curveSpeed_ && frame && std::exchange(curveSeekPending_, false)) {
-        curveSpeed_->seekToRawPtsUs(frame->pts);
+bool AVSourceAudioRender::cutToPlace(AVFrame* frame) {
+    int64_t start = ptsInfo_.getAvailStartRawPts(wrapsTaken_);
+    const int64_t due = run_ ? dueTime(*run_) : start;
+    if (frame->pts == AV_NOPTS_VALUE) frame->pts = due;
+    if (run_ && frame->pts > due + kJitterUs) endRun(shortFade());
+    if (run_ && frame->pts < due - kJitterUs) start = due;
+
+    // Where one clip ends within a frame and the next one goes on, no sample is lost or doubled.
+    const int rate = decodedFormat_.sampleRate;
+    const auto samplesBefore = [&](int64_t time) {
+        const int64_t us = std::max<int64_t>(time - frame->pts, 0);
+        return std::min<int64_t>(av_rescale_rnd(us, rate, AV_TIME_BASE, AV_ROUND_UP),
+                                 frame->nb_samples);
+    };
+    const int head = static_cast<int>(samplesBefore(start));
+    const int tail =
+        frame->nb_samples - static_cast<int>(samplesBefore(ptsInfo_.getAvailEndRawPts()));
+    if (head + tail >= frame->nb_samples) return false;
+    if (head + tail > 0) {
+        av_log(nullptr, AV_LOG_INFO, "trim audio samples total=%d, sdiscard=%d, ediscard=%d\n",
+               frame->nb_samples, head, tail);
+        cutSamples(frame, head, tail);
+        frame->pts += av_rescale(head, AV_TIME_BASE, rate);
     }
+    return true;
+}
+
+int64_t AVSourceAudioRender::dueTime(const Run& run) const {
+    return run.start + av_rescale(run.samples, AV_TIME_BASE, decodedFormat_.sampleRate);
+}
+
+void AVSourceAudioRender::beginRun(int64_t start) {
+    run_ = Run{start};
+    runTime_ = ptsInfo_.getStreamPtsFromRawPts(wrapsTaken_, start);
+    if (curveSpeed_) curveSpeed_->seekToRawPtsUs(start);
+    ramper_.reBeginRamper(std::exchange(startsAnew_, false) ? longFade() : shortFade());
+}
+
+void AVSourceAudioRender::endRun(int fadeOutSamples) {
+    if (!run_) return;
+    filterFrame(nullptr);
+    ramper_.endRamper(fadeOutSamples);
+    pushAudioQueue(false);
+    for (const auto& filter : filters_) filter->flush();
+    run_.reset();
+}
+
+void AVSourceAudioRender::dropRun() {
+    for (const auto& filter : filters_) filter->flush();
+    ramper_.reBeginRamper(false);
+    run_.reset();
+    startsAnew_ = true;
+    samplesRendered_ = 0;
+}
+
+void AVSourceAudioRender::filterFrame(AVFrame* frame) {
+    if (filters_.empty() && frame) onAVStreamFilterReceived(nullptr, frame);
     for (size_t i = 0; i < filters_.size(); ++i) {
         AVStreamFilterDataReceiver* next = this;
         if (i + 1 < filters_.size()) next = filters_[i + 1].get();
@@ -200,16 +234,18 @@ void AVSourceAudioRender::renderAudioFrame(AVFrame* frame, bool complete) {
             filters_[i]->filterRecv(next);
         }
     }
-    if (!frame) ramper_.endRamper();
-
-    std::lock_guard lock(waitMutex_);
-    queue_.pushQueue(seekTaken_, ramper_.getRampedFrames(), complete);
-    notify();
 }
 
 void AVSourceAudioRender::onAVStreamFilterReceived(AVStreamFilter* /*from*/, AVFrame* frame) {
     samplesRendered_ += frame->nb_samples;
+    frame->pts = std::exchange(runTime_, AV_NOPTS_VALUE);
     ramper_.ramp(frame);
+}
+
+void AVSourceAudioRender::pushAudioQueue(bool complete) {
+    std::lock_guard lock(waitMutex_);
+    queue_.pushQueue(seekTaken_, ramper_.getRampedFrames(), complete);
+    notify();
 }
 
 }  // namespace duzevuzuve

@@ -1,5 +1,6 @@
 #include "kestrom/media/clip/AVIndependPacketReader.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "kestrom/core/EngineError.h"
@@ -43,9 +44,13 @@ bool AVIndependPacketReader::readPacket(AVMediaType media, AVPacketWithMetadata&
     Stream* stream = findStream(media);
     if (!stream) return false;
     AVDemuxer& demuxer = *demuxerOf(media);
+    const auto seekTo = [&](int64_t target) {
+        const bool audio = media == AVMEDIA_TYPE_AUDIO;
+        demuxer.seekToUs(audio ? std::max<int64_t>(target - kSoundLeadUs, 0) : target);
+    };
     if (updateSeekContext(info, *stream)) {
         const int64_t target = info.settings.getAbsoluteRawPts(info.seek.rawOffset);
-        demuxer.seekToUs(target);
+        seekTo(target);
         av_log(nullptr, AV_LOG_INFO, "seek %s stream to point %f\n", getMediaTypeString(media),
                target / 1e6);
     }
@@ -63,7 +68,7 @@ bool AVIndependPacketReader::readPacket(AVMediaType media, AVPacketWithMetadata&
         stream->brokenAt = demuxer.findBreak();
     }
     if (loop) {
-        demuxer.seekToUs(info.settings.getAbsoluteRawPts(0));
+        seekTo(info.settings.getAbsoluteRawPts(0));
         ++stream->wraps;
         if (readFromDemuxer(demuxer, media, packet, info, *stream)) return true;
     }
