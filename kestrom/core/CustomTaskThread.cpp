@@ -1,8 +1,9 @@
 #include "kestrom/core/CustomTaskThread.h"
 
+#include <chrono>
+
 extern "C" {
 #include <libavutil/log.h>
-#include <libavutil/time.h>
 }
 
 CustomTaskThread::CustomTaskThread(bool autoStop) : CustomThread(autoStop), autoStop_(autoStop) {
@@ -20,6 +21,8 @@ void CustomTaskThread::queueTask(std::weak_ptr<CustomTask> task) {
     if (!autoStop_ && isQuit()) return;
     tasks_.push_back(std::move(task));
     if (autoStop_ && isQuit()) startThread();
+    std::lock_guard wait(waitMutex_);
+    taskCame_ = true;
     notify();
 }
 
@@ -27,27 +30,35 @@ void CustomTaskThread::threadLoopInternal() {
     while (!isQuit()) {
         ++loopCount_;
         if (const auto task = getTask()) {
-            idleUs_ = 0;
             task->runTask();
         } else {
-            const int64_t begin = av_gettime_relative();
-            wait(10);
-            idleUs_ += av_gettime_relative() - begin;
+            waitForTask();
         }
     }
-    idleUs_ = 0;
     std::lock_guard lock(taskMutex_);
     if (isQuit()) tasks_.clear();  // else a new task has just started the next run
 }
 
 std::shared_ptr<CustomTask> CustomTaskThread::getTask() {
-    constexpr int64_t kLongestIdleUs = 8000000;
     std::lock_guard lock(taskMutex_);
     while (!tasks_.empty()) {
         auto task = tasks_.front().lock();
         tasks_.pop_front();
         if (task) return task;
     }
-    if (autoStop_ && idleUs_ > kLongestIdleUs) tryStopThread();
     return nullptr;
+}
+
+void CustomTaskThread::waitForTask() {
+    std::unique_lock wait(waitMutex_);
+    const auto woken = [this] { return taskCame_ || isQuit(); };
+    if (!autoStop_) {
+        wake_.wait(wait, woken);
+    } else if (!wake_.wait_for(wait, std::chrono::seconds(8), woken)) {
+        wait.unlock();
+        std::lock_guard lock(taskMutex_);
+        if (tasks_.empty()) tryStopThread();
+        return;
+    }
+    taskCame_ = false;
 }

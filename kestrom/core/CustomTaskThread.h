@@ -25,9 +25,10 @@ public:
 private:
     void threadLoopInternal() override;
     std::shared_ptr<CustomTask> getTask();
+    void waitForTask();
 
     const bool autoStop_;
-    std::mutex taskMutex_;
+    std::mutex taskMutex_;  // taken before waitMutex_
     std::list<std::weak_ptr<CustomTask>> tasks_;
-    int64_t idleUs_ = 0;  // since the last task ran
+    bool taskCame_ = false;  // since the thread last looked; under waitMutex_
 };

@@ -73,7 +73,7 @@ void CustomThread::releaseHandleThread() {
 }
 
 void CustomThread::quit(bool quit) {
-    std::lock_guard state(stateMutex_);
+    std::scoped_lock both(stateMutex_, waitMutex_);
     quit_ = quit;
 }
 

@@ -42,7 +42,7 @@ public:
     void quit(bool quit);
 
     // Sleep until notify(), or the time-out at the latest. A notify() that comes just before the
-    // sleep is missed, so keep time-outs short.
+    // sleep is missed, so keep time-outs short; a worker that has nothing to do waits in sleep().
     void wait(int ms) { waitUs(int64_t{ms} * 1000); }
     void waitUs(int64_t us);
     void notify() { wake_.notify_all(); }
@@ -52,6 +52,13 @@ protected:
 
     // True from the worker's first check until its last run ended.
     bool isActive() const { return active_; }
+
+    // Worker: with waitMutex_ held, sleeps until the condition holds or it is asked to end. Whoever
+    // makes the condition true does so with the mutex held, and calls notify().
+    template <class Condition>
+    void sleep(std::unique_lock<std::mutex>& lock, Condition condition) {
+        wake_.wait(lock, [&] { return quit_ || condition(); });
+    }
 
     std::string threadName_;  // set before startThread(); an empty name isn't logged
     int64_t loopCount_ = 0;   // the worker's own; logged at the end of a run

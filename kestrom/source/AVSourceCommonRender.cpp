@@ -41,7 +41,7 @@ void AVSourceCommonRender::threadLoopInternal() {
         ++loopCount_;
         if (decodeRenderLoop()) continue;
         std::unique_lock lock(waitMutex_);
-        if (!mayReadLocked() && !isQuit()) wake_.wait_for(lock, std::chrono::milliseconds(20));
+        sleep(lock, [this] { return mayReadLocked(); });
     }
     decodeRenderEnd();
 }
@@ -78,7 +78,7 @@ void AVSourceCommonRender::decodeRenderEnd() {
     doRenderEvent(RenderEvent::kDelete);
     contextDirty_ = true;
     hwFailures_ = 0;
-    invalidDataErrors_ = 0;
+    badPackets_ = 0;
 }
 
 bool AVSourceCommonRender::readPacket() {
@@ -94,7 +94,7 @@ void AVSourceCommonRender::checkReadPtsInfo() {
         flushDecoder();
         doRenderEvent(RenderEvent::kFlush);
         seekTaken_ = SeekInfo(ptsInfo_);
-        invalidDataErrors_ = 0;
+        badPackets_ = 0;
     } else if (packet_.wraps != wrapsTaken_) {
         reportBreak();
         decPkt(nullptr);
@@ -110,7 +110,6 @@ void AVSourceCommonRender::flushDecoder() {
 }
 
 void AVSourceCommonRender::decodePacket() {
-    constexpr int kMostInvalidData = 3;  // in a row
     if (!decoder_) createDecoder();
     const AVPacket* packet = packet_.packet.get();
     while (decoder_) {
@@ -119,37 +118,33 @@ void AVSourceCommonRender::decodePacket() {
             continue;
         }
         needKeyFrame_ = needKeyFrame_ && !(packet->flags & AV_PKT_FLAG_KEY);
-        if (needKeyFrame_ || !doFilterPacket(packet_)) {
+        // To a decoder an empty one is the end of the stream.
+        if (needKeyFrame_ || packet->size == 0 || !doFilterPacket(packet_)) {
             av_log(nullptr, AV_LOG_INFO, "discard pkt %f flag=%d, size=%d\n", packet->pts / 1e6,
                    packet->flags, packet->size);
             return;
         }
         const int result = decPkt(packet);
-        if (result == AVERROR_INVALIDDATA) {
-            if (++invalidDataErrors_ > kMostInvalidData) {
-                giveUp();
-            } else {
-                createDecoder();
-            }
-            return;
-        }
-        invalidDataErrors_ = 0;
         if (result >= 0 || result == AVERROR_EXIT || result == AVERROR_EOF ||
             result == AVERROR(EAGAIN)) {
             return;
         }
         if (decoder_->isSoftware()) {
-            giveUp();
-        } else {
-            ++hwFailures_;
-            createDecoder();
+            // It goes on behind a damaged spot by itself.
+            constexpr int kHopeless = 500;  // ten seconds and more
+            if (++badPackets_ >= kHopeless) giveUp();
+            return;
         }
+        ++hwFailures_;
+        createDecoder();
     }
 }
 
 void AVSourceCommonRender::decodeEndOfStream() {
+    constexpr int kMuchOfTheEnd = 50;  // a second and more
     if (std::exchange(eofHandled_, seekTaken_.generation) == seekTaken_.generation) return;
     decPkt(nullptr);
+    if (badPackets_ >= kMuchOfTheEnd) giveUp();
     doRenderEvent(RenderEvent::kEndOfStream);
     av_log(nullptr, AV_LOG_INFO, "%s %s reach eof\n",
            context_.reader->getSourceRawAttribute().path.c_str(), getMediaTypeString(media_));
@@ -217,6 +212,7 @@ int AVSourceCommonRender::decPkt(const AVPacket* packet) {
 }
 
 void AVSourceCommonRender::onDecodedDataRecvCB(AVFrame* /*frame*/) {
+    badPackets_ = 0;
     if (decoder_ && !decoder_->isSoftware()) hwFailures_ = 0;
 }
 

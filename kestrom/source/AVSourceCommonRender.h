@@ -111,7 +111,7 @@ private:
     int settingTaken_ = -1;
     int eofHandled_ = -1;  // the seek whose end of stream was handled
     int hwFailures_ = 0;
-    int invalidDataErrors_ = 0;
+    int badPackets_ = 0;  // in a row, without a frame between them
     bool activeOnCaller_ = false;
 };
 
