@@ -48,10 +48,12 @@ void AudioPlayDevice::onOutputPhyDevice(const PlayPoint& point, MixerStatus stat
     switch (status) {
         case MixerStatus::kMixed:
             write(mixer_->getMixedFrame());
+            endReported_ = false;  // the film has become longer
             break;
-        case MixerStatus::kOutOfStep:  // rather a gap than a halt
-            write(mixer_->getSilence());
-            wait(20);
+        case MixerStatus::kOutOfStep:
+            // The device falls silent by itself. Silence in its queue would still be heard while
+            // the clock is already with the sound behind it.
+            wait(5);
             break;
         case MixerStatus::kEnd:
             reportEnd(point);

@@ -38,7 +38,9 @@ PreviewVideoDevice::~PreviewVideoDevice() {
 
 CheckStatus PreviewVideoDevice::onCheckDevice(VideoRenderDriver& driver) {
     applySurfaceChanges(driver);
-    const bool paused = clock_->getStatus() != kAudioPlaying;
+    // At the end of the film the clock stands still, though it isn't paused.
+    const bool paused = clock_->getStatus() != kAudioPlaying ||
+                        lastRenderState_.status == MediaRenderStatus::kEndOfStream;
     const CheckStatus status =
         shouldRender(driver, paused) ? CheckStatus::render : CheckStatus::wait;
     if (status != lastCheckStatus_) {
@@ -76,7 +78,9 @@ void PreviewVideoDevice::applySurfaceChanges(VideoRenderDriver& driver) {
 
 bool PreviewVideoDevice::shouldRender(VideoRenderDriver& driver, bool paused) {
     const KGL::Extent2D size = surface_->GetContentSize();
-    if (size.width == 0 || size.height == 0 || !graphic_ || settings_.get().pauseDraw) return false;
+    const bool draws = size.width > 0 && size.height > 0 && graphic_ && !settings_.get().pauseDraw;
+    driver.timeline().getStreamingStates()->setDrawsPictures(draws);
+    if (!draws) return false;
     const bool seekIsOpen =
         lastReportedPeriod_.LessThan(reportPeriod_.get()) && reportPeriod_.get().valid();
     if (!paused || !wasPaused_ || seekIsOpen || forceRender_ ||

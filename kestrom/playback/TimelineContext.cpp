@@ -112,7 +112,8 @@ int32_t TimelineContext::seekLocked(int64_t us, bool report) {
     us = std::max<int64_t>(std::min(us, timeline_->getDuration()), 0);
     const PlayPeriod period = clock_->updateLastPlayPeriod(us);
     timeline_->seek(period, true);
-    if (report) videoRenderDriver_->addReportPeriod(period);
+    // A seek that nobody waits for takes the place of one that somebody did.
+    videoRenderDriver_->addReportPeriod(report ? period : PlayPeriod());
     audioRenderDriver_->seek(period);
     return period.serial;
 }

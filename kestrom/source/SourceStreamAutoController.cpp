@@ -23,7 +23,9 @@ MediaRenderStatus SourceStreamAutoController::checkStatus(Check check, bool onRe
                                                           PlayPoint* sourcePoint) {
     const int64_t start = range_.getRange().getStartUs();
     const int64_t time = point.getPtsUs();
-    if (point.period.largeThan(parentPeriod_)) {
+    const bool moved =
+        point.period.equal(parentPeriod_) && point.period.start != parentPeriod_.start;
+    if (moved || point.period.largeThan(parentPeriod_)) {
         parentPeriod_ = point.period;
         sourcePeriod_.startNewPeriod(std::max<int64_t>(0, time - start));
         sought_ = false;

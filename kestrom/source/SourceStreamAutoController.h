@@ -10,6 +10,9 @@ namespace duzevuzuve {
 
 // Lets the decoding of one stream follow the timeline's play point: switches it on 2 s before the
 // clip, seeks it once a play period, switches it off when the play point has left. The owner locks.
+//
+// Play points come in the time of the source's owner, and so does the start of their period: when
+// that moves, the owner was moved on the timeline, and another moment of the media is due.
 class SourceStreamAutoController {
 public:
     class Stream {

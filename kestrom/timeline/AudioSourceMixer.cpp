@@ -20,7 +20,6 @@ void AudioSourceMixer::setAudioStep(int samples, AGCType type) {
         std::make_unique<FFmpegStreamFilter>(gain + outputFormat_.getAudioFormatString(), false);
     postFilter_->setOutputFrameSize(unsigned(samples));
     mixSilence_ = createSilence(mixFormat_, samples);
-    outputSilence_ = createSilence(outputFormat_, samples);
 }
 
 AudioCommRenderEnv AudioSourceMixer::getBlock(EventReporter* reporter, StreamingStates* states) {
@@ -60,6 +59,14 @@ void AudioSourceMixer::setEofInput() {
     av_log(nullptr, AV_LOG_INFO, "AudioSourceMixer setEofInput\n");
 }
 
+bool AudioSourceMixer::reopenInput() {
+    if (inputEnded_ && outputEnded_) {
+        postFilter_->close();
+        inputEnded_ = outputEnded_ = false;
+    }
+    return !inputEnded_;
+}
+
 MixerStatus AudioSourceMixer::mixSources(PlayPoint& out) {
     if (!inputEnded_) {
         const MixerStatus status = mixTracks();
@@ -95,14 +102,17 @@ MixerStatus AudioSourceMixer::mixTracks() {
 }
 
 MixerStatus AudioSourceMixer::receive(PlayPoint& out) {
+    if (outputEnded_) {
+        out = outputPoint_ = inputPoint_;
+        return MixerStatus::kEnd;
+    }
     av_frame_unref(mixed_.get());
-    const int result = outputEnded_ ? AVERROR_EOF : postFilter_->recv(mixed_.get());
+    const int result = postFilter_->recv(mixed_.get());
     if (result == AVERROR(EAGAIN)) return MixerStatus::kNotReady;
     if (result < 0) {
         KESTROM_ASSERT(inputEnded_);
         outputEnded_ = true;
-        out = outputPoint_ = inputPoint_;
-        return MixerStatus::kEnd;
+        return MixerStatus::kNothing;  // the end is only the end if no more comes in the next cycle
     }
     mixed_->pts = outputPoint_.offset;
     advance(outputPoint_);

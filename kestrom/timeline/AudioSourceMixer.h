@@ -33,12 +33,14 @@ public:
     void submitToMixer(std::shared_ptr<AudioTrackMixer> track);
     // No more sound comes; what is under way is still mixed.
     void setEofInput();
+    // More sound comes, even if the end had been set before. False while what was under way then
+    // isn't out yet: sources must keep theirs.
+    bool reopenInput();
 
     // Ends the cycle. kMixed: a block is ready, and `out` is the time behind it. kEnd: `out` is the
     // end of the sound. Otherwise the same input point is to be rendered again.
     MixerStatus mixSources(PlayPoint& out);
     AVFrame* getMixedFrame() const { return mixed_.get(); }
-    AVFrame* getSilence() const { return outputSilence_.get(); }  // a block in the output format
 
     const AVSampleAttributes& getMixFormat() const { return mixFormat_; }
     int64_t getOneMixDuration() const;  // us of one block
@@ -63,7 +65,6 @@ private:
     FFmpegAudioMixer mixer_;
     std::unique_ptr<FFmpegStreamFilter> postFilter_;  // keeps the level and converts
     AVFramePtr mixSilence_;
-    AVFramePtr outputSilence_;
     AVFramePtr mixed_ = newAVFrame();
 };
 

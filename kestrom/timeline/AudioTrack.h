@@ -13,7 +13,6 @@ public:
 
 protected:
     std::shared_ptr<Clip> createClip() override;
-    void reportDurationChanged() override {}
 };
 
 }  // namespace duzevuzuve

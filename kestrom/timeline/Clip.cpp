@@ -301,7 +301,10 @@ int64_t Clip::sourceTimeToClipTime(int64_t t) const {
 }
 
 PlayPoint Clip::toSourcePoint(const PlayPoint& point, int64_t clipTime) const {
-    return {{point.period.serial, clipTimeToSourceTime(clipTime)}, point.samplePos};
+    const int64_t periodStart = clipTime - sourceTimeToClipTime(0) - point.offset;
+    return {{point.period.serial, periodStart},
+            point.samplePos,
+            clipTimeToSourceTime(clipTime) - periodStart};
 }
 
 // --- Splitting
@@ -351,8 +354,8 @@ std::shared_ptr<Clip> Clip::split(int64_t t) {
 
 void Clip::seek(const PlayPeriod& period, bool preview) {
     if (!hasMedia()) return;
-    int64_t clipTime = period.start - getTrackRange().getStartUs();
-    source_.seek({period.serial, clipTimeToSourceTime(clipTime)}, preview);
+    int64_t mediaStart = getTrackRange().getStartUs() + sourceTimeToClipTime(0);
+    source_.seek({period.serial, period.start - mediaStart}, preview);
     onSeek(period, preview);
 }
 
@@ -380,6 +383,7 @@ void Clip::renderAudio(AudioCommRenderEnv& env, const AudioCustomRenderInfo& inf
     auto target = env.trackMixer->getAudioSource(source_.getId());
     if (target->needUpdate(point)) {
         render->updateAudioTargetWithFadeAndVolume(point, *target);
+        target->period = point.period;  // it stays while other sources aren't ready
         if (target->status == MediaRenderStatus::kRendered) {
             AudioCustomRenderInfo local{clipTime, range.getDuration(), target->getFrame()};
             audioEffects_->processAudio(env, local);

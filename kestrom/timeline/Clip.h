@@ -129,7 +129,8 @@ protected:
     virtual void onStopDec() {}
     virtual void onUpdateTrackClipRange(const AVTimeRange& inClipTime) {}
 
-    // The play point of a moment of the clip as its source sees it.
+    // The play point of a moment of the clip as its source sees it: its period begins where the
+    // timeline's does, so that it shows whether the clip has moved.
     PlayPoint toSourcePoint(const PlayPoint& point, int64_t clipTime) const;
 
 private:

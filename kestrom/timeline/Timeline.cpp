@@ -252,7 +252,7 @@ int64_t Timeline::frameTime(const VideoCommRenderEnv& env) const {
     return std::max<int64_t>(std::min(env.playPoint.getPtsUs(), duration_ - 1), 0);
 }
 
-MediaRenderState Timeline::renderImage(VideoCommRenderEnv& env) {
+MediaRenderState Timeline::renderImage(VideoCommRenderEnv env) {
     env.graphic->setCanvasSize(getVideoSize());
     frameChanged_ = false;
     refreshVideoTracks(env.graphic);
@@ -260,6 +260,9 @@ MediaRenderState Timeline::renderImage(VideoCommRenderEnv& env) {
 
     int64_t duration = duration_;
     int64_t pts = frameTime(env);
+    bool atEnd = env.playPoint.getPtsUs() >= duration;
+    // Clips tell by the play point whether they have moved.
+    env.playPoint.offset = pts - env.playPoint.period.start;
     auto base = env.graphic->getCacheTarget();
     VideoCustomRenderInfo baseInfo(true, pts, duration, base.get(), false);
     auto state = renderBaseTracks(env, baseInfo);
@@ -294,7 +297,6 @@ MediaRenderState Timeline::renderImage(VideoCommRenderEnv& env) {
     }
 
     if (availMediaRenderStatus(state.status)) {
-        bool atEnd = env.playPoint.getPtsUs() >= duration;
         state.status = atEnd ? MediaRenderStatus::kEndOfStream : MediaRenderStatus::kRendered;
     }
     return state;
@@ -393,11 +395,11 @@ void Timeline::renderAudio(AudioCommRenderEnv& env) {
     refresh(soundTracks_, audioTracks_);
 
     AudioCustomRenderInfo info{env.playPoint.getPtsUs(), duration_};
-    if (info.pts < info.duration) {
+    if (info.pts >= info.duration) {
+        env.mixer->setEofInput();
+    } else if (env.mixer->reopenInput()) {
         for (auto& track : soundOfVideoTracks_) track->renderAudio(env, info);
         for (auto& track : soundTracks_) track->renderAudio(env, info);
-    } else {
-        env.mixer->setEofInput();
     }
 
     AudioTrackRenderEnvGuard guard(env, id_.GetID());

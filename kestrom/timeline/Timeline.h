@@ -87,7 +87,7 @@ public:
     // Video render thread: draws the frame at the play point into the graphic's current target. The
     // status is kEndOfStream from the timeline's end on. While exporting, a frame that isn't ready
     // comes back as not rendered: ask again.
-    MediaRenderState renderImage(VideoCommRenderEnv& env);
+    MediaRenderState renderImage(VideoCommRenderEnv env);
     bool needRenderWhenPause(VideoCommRenderEnv& env);
     void delGpuResource(Graphic* graphic);
     void stopVideoRender();

@@ -281,7 +281,11 @@ AVTimeRange Track::getTimelineRange() const {
 
 int64_t Track::getTimelineEnd() const {
     std::shared_lock lock(mutex_);
-    return effectiveRange_.getRange().getEndUs();
+    const int64_t end = effectiveRange_.getRange().getEndUs();
+    if (end != kUnboundedEnd || clips_.items.empty()) return end;
+    const Clip& loop = *clips_.items.back();
+    const int64_t round = loop.getTrackRange().getStartUs() + loop.getWorkDuration();
+    return timelineRange_.getStartUs() + std::max(round, layout_.end()[-2].longest);
 }
 
 int64_t Track::getDuration() const {

@@ -81,7 +81,8 @@ public:
     void setTimelineInPoint(int64_t in);
     void setTimelineOutPoint(int64_t out);
     AVTimeRange getTimelineRange() const;
-    // Where the track ends on the timeline by its own length.
+    // Where the track ends on the timeline by its own length. Of a loop without an end one round
+    // counts.
     int64_t getTimelineEnd() const;
     // The length that lies within the timeline.
     int64_t getDuration() const;
@@ -119,9 +120,6 @@ protected:
     virtual void setTransitionRange(uint32_t clipId, int64_t start, int64_t end) {}
     virtual void onSeek(const PlayPeriod& period, bool preview) {}
     virtual void onStopAllDec() {}
-    // Only audio tracks may end nowhere, and don't count for the timeline's length.
-    virtual void reportDurationChanged();
-
     // The track's place, cut at the timeline's end as last seen by a render thread.
     AVTimeRange getEffectiveRange() const;
     void checkMaxEnd(int64_t timelineDuration);
@@ -147,6 +145,7 @@ private:
     template <class Change>
     void setTimelineRange(Change change);
     void updateTrackDurationLocked(int64_t clipsEnd);
+    void reportDurationChanged();
     void layoutClipLocked(Clip& clip, bool last, LayoutState& state);
     bool hasClipLocked(int index) const { return index >= 0 && index < int(clips_.items.size()); }
 

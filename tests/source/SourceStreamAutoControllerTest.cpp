@@ -72,4 +72,12 @@ TEST_F(SourceStreamAutoControllerTest, ChangedRangeSeeksAgain) {
     EXPECT_EQ(at(2000000), "seek 1000000 ");
 }
 
+// The timeline is at the same place, but the clip now begins 1.5 s later on it.
+TEST_F(SourceStreamAutoControllerTest, MovedClipSeeksAgain) {
+    at(4000000);
+    period_.start -= 1500000;
+    EXPECT_EQ(at(2500000), "seek 2500000 ");
+    EXPECT_EQ(at(2540000), "");
+}
+
 }  // namespace
