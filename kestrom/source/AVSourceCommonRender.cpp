@@ -131,8 +131,10 @@ void AVSourceCommonRender::decodePacket() {
         }
         if (decoder_->isSoftware()) {
             // It goes on behind a damaged spot by itself.
-            constexpr int kHopeless = 500;  // ten seconds and more
-            if (++badPackets_ >= kHopeless) giveUp();
+            constexpr int kLongStretch = 50;  // about a second
+            constexpr int kHopeless = 500;
+            if (++badPackets_ == kLongStretch) reportUndecodable();
+            if (badPackets_ == kHopeless) giveUp();
             return;
         }
         ++hwFailures_;
@@ -141,10 +143,8 @@ void AVSourceCommonRender::decodePacket() {
 }
 
 void AVSourceCommonRender::decodeEndOfStream() {
-    constexpr int kMuchOfTheEnd = 50;  // a second and more
     if (std::exchange(eofHandled_, seekTaken_.generation) == seekTaken_.generation) return;
     decPkt(nullptr);
-    if (badPackets_ >= kMuchOfTheEnd) giveUp();
     doRenderEvent(RenderEvent::kEndOfStream);
     av_log(nullptr, AV_LOG_INFO, "%s %s reach eof\n",
            context_.reader->getSourceRawAttribute().path.c_str(), getMediaTypeString(media_));
@@ -168,6 +168,11 @@ void AVSourceCommonRender::createDecoder() {
 void AVSourceCommonRender::giveUp() {
     decoder_.reset();
     if (std::exchange(unsupported_, true)) return;
+    reportUndecodable();
+    context_.reader->discardStream(media_);
+}
+
+void AVSourceCommonRender::reportUndecodable() const {
     AVStreamParameters params;
     context_.reader->getStreamParamters(media_, params);
     const AVCodecID codec = params.codecpar->codec_id;
@@ -175,7 +180,6 @@ void AVSourceCommonRender::giveUp() {
                     ? std::string("its ") + (media_ == AVMEDIA_TYPE_VIDEO ? "picture" : "sound") +
                           " is damaged and can't be decoded"
                     : std::string("this build can't decode ") + avcodec_get_name(codec));
-    context_.reader->discardStream(media_);
 }
 
 void AVSourceCommonRender::reportError(const std::string& reason) const {

@@ -101,6 +101,7 @@ private:
     void decodeEndOfStream();
     void createDecoder();
     void giveUp();
+    void reportUndecodable() const;
     void reportBreak() const;
 
     const AVMediaType media_;
