@@ -37,14 +37,7 @@ protected:
 
     int shownNumber() const {
         const auto picture = layer->presentedPicture();
-        if (!picture || picture->width == 0) return -1;
-        int number = 0;
-        const uint8_t* row = picture->rowFromTop(picture->height / 2);
-        for (int bit = 0; bit < numbered_video::kBits; ++bit) {
-            const int x = (2 * bit + 1) * picture->width / (2 * numbered_video::kBits);
-            if (row[x * 4 + 2] > 125) number |= 1 << bit;  // blue has no grain
-        }
-        return number;
+        return picture && picture->width > 0 ? numbered_video::readNumber(*picture) : -1;
     }
 
     // Slow machines get their time.

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <cmath>
 #include <complex>
+#include <functional>
 #include <mutex>
 #include <numbers>
 #include <vector>
@@ -23,6 +24,16 @@ public:
     HeardSound(const HeardSound&) = delete;
     HeardSound& operator=(const HeardSound&) = delete;
 
+    // A clock to read whenever something is heard.
+    void follow(std::function<int64_t()> clock) {
+        std::lock_guard lock(mutex_);
+        clock_ = std::move(clock);
+    }
+    // What it said, by the number of samples heard before.
+    std::vector<std::pair<size_t, int64_t>> positions() const {
+        std::lock_guard lock(mutex_);
+        return positions_;
+    }
     // From the first sound on.
     std::vector<float> samples() const {
         std::lock_guard lock(mutex_);
@@ -38,6 +49,7 @@ private:
     void hear(const int16_t* samples, int frames) {
         const auto now = Clock::now();
         std::lock_guard lock(mutex_);
+        if (clock_ && !samples_.empty()) positions_.emplace_back(samples_.size(), clock_());
         for (int i = 0; i < frames; ++i) {
             const float sample = float(samples[2 * i]) / 32768;
             if (!samples_.empty() || sample != 0) samples_.push_back(sample);
@@ -49,6 +61,8 @@ private:
     }
 
     mutable std::mutex mutex_;
+    std::function<int64_t()> clock_;
+    std::vector<std::pair<size_t, int64_t>> positions_;
     std::vector<float> samples_;
     std::vector<Clock::time_point> onsets_;
     Clock::time_point lastLoud_;

@@ -28,7 +28,14 @@ public:
         return found ? double(found->duration) * av_q2d(found->time_base) : 0;
     }
 
-    // Reads the file through, once; times are microseconds.
+    // Reads the file through, once.
+    template <class Take>
+    void readPackets(Take take) {
+        for (AVPacketPtr packet = newAVPacket(); av_read_frame(format_, packet.get()) >= 0;
+             av_packet_unref(packet.get()))
+            take(*packet);
+    }
+    // The same; times are microseconds.
     std::vector<AVFramePtr> decode(AVMediaType type) {
         std::vector<AVFramePtr> frames;
         const AVStream* wanted = stream(type);
@@ -45,12 +52,11 @@ public:
                 frames.push_back(std::move(frame));
             }
         };
-        for (AVPacketPtr packet = newAVPacket(); av_read_frame(format_, packet.get()) >= 0;
-             av_packet_unref(packet.get())) {
-            if (packet->stream_index != wanted->index) continue;
-            avcodec_send_packet(codec, packet.get());
+        readPackets([&](const AVPacket& packet) {
+            if (packet.stream_index != wanted->index) return;
+            avcodec_send_packet(codec, &packet);
             drain();
-        }
+        });
         avcodec_send_packet(codec, nullptr);
         drain();
         avcodec_free_context(&codec);

@@ -8,6 +8,7 @@
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/media/encode/AVStreamMuxer.h"
 #include "kestrom/media/encode/LibX2645Encoder.h"
+#include "platform/Layer.h"
 
 // A film whose frames carry their own number: black and white squares, the lowest bit first, along
 // the picture's middle. They survive scaling and encoding.
@@ -40,6 +41,17 @@ inline int readNumber(const AVFrame& frame) {
     for (int bit = 0; bit < kBits; ++bit) {
         const int x = (2 * bit + 1) * frame.width / (2 * kBits);
         if (row[x * bytesPerPixel] > 125) number |= 1 << bit;
+    }
+    return number;
+}
+
+// As it was drawn into a window.
+inline int readNumber(const platform::LayerPicture& picture) {
+    int number = 0;
+    const uint8_t* row = picture.rowFromTop(picture.height / 2);
+    for (int bit = 0; bit < kBits; ++bit) {
+        const int x = (2 * bit + 1) * picture.width / (2 * kBits);
+        if (row[x * 4 + 2] > 125) number |= 1 << bit;  // blue has no grain
     }
     return number;
 }
