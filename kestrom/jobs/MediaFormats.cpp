@@ -328,6 +328,12 @@ bool needTranscodeVideo(const MediaInfo& source, VideoFormatID format) {
            (video->encoder != kEither && codec == AV_CODEC_ID_HEVC);
 }
 
+std::vector<std::pair<std::string, std::string>> getEncoderSpeedOptions(VideoFormatID format) {
+    if (format != kVideoWebm) return {};
+    // Its threads wait for each other by spinning, which takes more than they give.
+    return {{"deadline", "good"}, {"cpu-used", "5"}, {"threads", "1"}};
+}
+
 bool takesBFrames(VideoFormatID format) {
     const AVCodecID codec = get_videoconverter_codec_id(format);
     return codec == AV_CODEC_ID_H264 || codec == AV_CODEC_ID_MPEG4 ||

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "kestrom/core/EncSetting.h"
 #include "kestrom/core/FFmpeg.h"
@@ -88,6 +90,9 @@ void checkVideoCodecName(VideoEncSetting& setting, VideoFormatID format, const M
 // Whether the format can't hold the source's stream as it is.
 bool needTranscodeAudio(const MediaInfo& source, AudioFmtID format);
 bool needTranscodeVideo(const MediaInfo& source, VideoFormatID format);
+
+// Options that keep an encoder from taking minutes for a second of film.
+std::vector<std::pair<std::string, std::string>> getEncoderSpeedOptions(VideoFormatID format);
 
 // Whether the format's codec has pictures that refer to later ones.
 bool takesBFrames(VideoFormatID format);

@@ -31,6 +31,8 @@ std::unique_ptr<AVStreamEncoder> VideoConverter::openEncoder(const AVFrame* fram
     const auto adjust = [&](AVStreamParameters& stream) {
         AVCodecParameters* par = stream.codecpar;
         stream.rotation = rotation_;
+        for (const auto& [name, value] : getEncoderSpeedOptions(format_))
+            av_dict_set(&stream.options, name.c_str(), value.c_str(), 0);
         par->color_range = frame->color_range;
         par->color_primaries = frame->color_primaries;
         par->color_trc = frame->color_trc;
