@@ -43,6 +43,11 @@ std::string translateFilePath(const std::string& path) {
     return removeFilePrefix(path);
 }
 
+std::string fileArgument(const std::string& path) {
+    const std::string plain = translateFilePath(path);
+    return plain.find(':') < plain.find('/') ? "file:" + plain : plain;
+}
+
 std::string GenerateFilePath(const std::string& dir, const std::string& prefix, int number,
                              const std::string& suffix) {
     const bool closed = dir.ends_with('/') || dir.ends_with('\\');

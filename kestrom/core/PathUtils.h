@@ -13,6 +13,8 @@ bool beginWith(const std::string& text, const char* prefix, int len = 0);
 // "file:" addresses as plain paths.
 std::string removeFilePrefix(const std::string& path);
 std::string translateFilePath(const std::string& path);
+// For the ffmpeg tool: a name with a colon is marked as a file, or it would be taken for an address.
+std::string fileArgument(const std::string& path);
 
 // dir/prefix + number + the local time + suffix.
 std::string GenerateFilePath(const std::string& dir, const std::string& prefix, int number,

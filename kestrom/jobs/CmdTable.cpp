@@ -28,7 +28,7 @@ void CmdTable::addInputOption(const std::string& path, const AVTimeRange& trim,
     const bool seek = !trimAfterInput || trustSeek || mediaInfo_SeekIsValid(info);
     if (seek) start();
     if (!trimAfterInput) duration();
-    addPairOption("-i", path);
+    addPairOption("-i", fileArgument(path));
     inputs_.emplace_back(path);
     inputs_.back().trim = trim;
     if (!seek) start();

@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "kestrom/core/FFmpeg.h"
+#include "kestrom/core/PathUtils.h"
 #include "kestrom/jobs/JobOutput.h"
 
 namespace duzevuzuve {
@@ -66,7 +67,7 @@ bool FFmpegCommandLineRunner::runTool(const CmdTable& table) {
         return reporter.fail(error);
 
     std::vector<std::string> texts = table.arguments();
-    texts.back() = output.partPath();
+    texts.back() = fileArgument(output.partPath());
     std::vector<char*> arguments;
     for (std::string& text : texts) arguments.push_back(text.data());
     reached_ = 0;

@@ -46,6 +46,17 @@ TEST(CmdTable, PlacesTheTrimWhereTheContainerBearsIt) {
     }
 }
 
+TEST(CmdTable, TakesNoNameForAnAddress) {
+    for (const auto& [path, argument] : {std::pair{"Talk: one.mp4", "file:Talk: one.mp4"},
+                                         {"/a/Talk: one.mp4", "/a/Talk: one.mp4"},
+                                         {"file:///a/b.mp4", "/a/b.mp4"},
+                                         {"http://a/b.mp4", "file:http://a/b.mp4"}}) {
+        CmdTable table;
+        table.addInputOption(path, {0, INT64_MAX}, {}, true, true);
+        EXPECT_EQ(table.arguments().back(), argument);
+    }
+}
+
 TEST(CmdTable, WritesOnlyWhatTheEncoderUnderstands) {
     const struct {
         std::function<void(VideoEncSetting&)> change;

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <map>
 
 #include "kestrom/jobs/trim/VideoAccurateTrimer.h"
@@ -69,4 +70,17 @@ TEST(AccurateTrimmer, CopiesWhatNoCutTouches) {
         }
         EXPECT_EQ(copied, each.copied);
     }
+}
+
+TEST(AccurateTrimmer, LeavesNoFileWhenItFails) {
+    const std::string out = temporaryFile("no_trim.mp4"), film = temporaryFile("trim_me.mp4");
+    std::filesystem::copy(fixture("closed_gop_h264.mp4"), film);
+    EXPECT_LT(VideoAccurateTrimer({film, out, 60'000'000, 0}).run(), 0);
+    EXPECT_LT(VideoAccurateTrimer({temporaryFile("missing.mp4"), out, 0, 0}).run(), 0);
+    EXPECT_LT(VideoAccurateTrimer({fixture("sound.wav"), out, 0, 0}).run(), 0);
+    EXPECT_LT(VideoAccurateTrimer({film, film, 0, 1'000'000}).run(), 0);
+    EXPECT_FALSE(std::filesystem::exists(out));
+    EXPECT_EQ(MediaFile(film).decode(AVMEDIA_TYPE_VIDEO).size(), 200U);
+    EXPECT_EQ(VideoAccurateTrimer({film, out, 7'960'000, 0}).run(), 0);
+    EXPECT_EQ(MediaFile(out).decode(AVMEDIA_TYPE_VIDEO).size(), 1U);
 }

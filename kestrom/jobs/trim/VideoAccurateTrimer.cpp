@@ -21,7 +21,8 @@ int VideoAccurateTrimer::run() {
         AVStreamMuxer muxer(output.partPath());
         const AVCodecID codec = demuxer->getAVStreamParameters(false).codecpar->codec_id;
         const bool copyable = codec == AV_CODEC_ID_H264 || codec == AV_CODEC_ID_HEVC;
-        const int status = copyable ? cut(*demuxer, muxer) : convert(muxer);
+        int status = copyable ? cut(*demuxer, muxer) : convert(muxer);
+        if (!muxer.prepared()) status = std::min(status, -1);  // nothing lies in the range
         const int closed = muxer.close();
         if (status < 0 || closed < 0) return std::min(status, closed);
         error = output.finish();
