@@ -78,3 +78,29 @@ TEST(Merge, PlaysEachClipWhenAndAsLoudAsAsked) {
         }
     }
 }
+
+TEST(Merge, TellsWhatItCantRead) {
+    const auto desc = std::make_shared<AudioMergeTaskDescriptor>();
+    desc->duration = 1'000'000;
+    desc->outFile = temporaryFile("song.xyz");
+    EXPECT_EQ(run<AudioMergeFFmpegRunner>(desc), "output format is not supported");
+    desc->outFile = temporaryFile("song.mp3");
+    desc->tracks = {{clip("missing.mp3", 0, 1'000'000)}};
+    EXPECT_EQ(run<AudioMergeFFmpegRunner>(desc), "missing.mp3 can't be read");
+
+    // Music for as long as the film, which has no sound.
+    const auto film = std::make_shared<AVMuxTaskDescriptor>();
+    film->outFile = temporaryFile("turned.mkv");
+    film->tmpDir = temporaryFile("");
+    film->duration = 2'000'000;
+    film->audio = std::make_shared<AVClipItem>(clip(fixture("red.mp4"), 0, INT64_MAX));
+    film->audio->trimRange.setRange(500'000, 1'000'000);
+    film->audio->loopMode = 1;
+    film->video = std::make_shared<AVClipItem>(clip(fixture("rotated.mp4"), 0, INT64_MAX));
+    ASSERT_EQ(run<AVMuxFFmpegRunner>(film), "complete");
+    EXPECT_NEAR(double(watched::sound(film->outFile).size()), 2 * 44100, 2500);
+    EXPECT_NEAR(watched::tone(watched::sound(film->outFile), 1.6, 500), 0.125, 0.02);
+    EXPECT_LT(watched::difference(*watched::pictures(film->outFile).at(30),
+                                  *watched::pictures(fixture("rotated.mp4")).at(30)),
+              12);
+}

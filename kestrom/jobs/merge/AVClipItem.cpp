@@ -53,7 +53,10 @@ bool AVClipItem::mustTrim() {
            !mediaInfo_MP4CanContainACodec(info_);
 }
 
-void AVClipItem::planAudioClip(FFmpegCommandLineRunner& runner) {
+void AVClipItem::planAudioClip(FFmpegCommandLineRunner& runner, int64_t outputDur) {
+    // Nothing is looped for longer than it is heard.
+    timelineRange.setRange(timelineRange.getStartUs(),
+                           std::min(timelineRange.getEndUs(), outputDur));
     if (!mustLoop()) return;
     if (mustTrim()) runner.addTaskDur(trimDur());
     runner.addTaskDur(sourceDur());

@@ -30,7 +30,7 @@ public:
 
     // Loops the sound into a file of the job's own, when that is asked for: first the lengths of
     // all command lines are planned, then they run. False when the job is to end.
-    void planAudioClip(FFmpegCommandLineRunner& runner);
+    void planAudioClip(FFmpegCommandLineRunner& runner, int64_t outputDur);
     bool prepareAudioClip(FFmpegCommandLineRunner& runner, const std::string& tmpDir, int index);
 
     void addInput(CmdTable& table);

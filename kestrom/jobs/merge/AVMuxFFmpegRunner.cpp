@@ -9,68 +9,76 @@ std::string AVMuxTaskDescriptor::getMuxCmd(CmdTable& table) {
     const VideoFormatID format = parseVideoFmt(outFile);
     if (format == kVideoUnsupported) return "output format is not supported";
     const bool hasAudio = audio && audio->valid(true), hasVideo = video && video->valid(false);
-    std::string graph, audioLabel = "[aOut]", videoLabel, videoFilters;
+    std::string graph = hasAudio ? "" : "aevalsrc=0[aOut]";
+    Stream sound{"[aOut]", true}, pictures;
     table.addSingleOption("ffmpeg");
+    if (hasAudio) sound = addAudio(table, graph);
+    if (hasVideo) pictures = addVideo(table, graph, hasAudio, format);
+    if (!graph.empty()) table.addPairOption("-filter_complex", graph);
 
     if (hasAudio) {
-        audio->addInput(table);
-        const std::string filters = audio->getAudioFilterString();
-        constexpr int64_t kUnheard = 500000;  // a sound that ends so little earlier isn't padded
-        if (filters == "anull" && audio->trimDur() + kUnheard >= duration)
-            audioLabel = "0:a";
-        else
-            graph = "[0:a]" + filters +
-                    vformat2string(",apad=whole_dur=%.3f[aOut]", double(duration) / 1e6);
+        mapAudio(table, sound);
     } else {
-        graph = "aevalsrc=0[aOut]";
-    }
-
-    if (hasVideo) {
-        const MediaInfo& info = video->getInfo();
-        if (mediaInfo_ContainerIsRawH264(info) && video->fps > 0)
-            table.addPairOption("-r", std::to_string(video->fps));
-        table.addSingleOption("-noautorotate");
-        video->addInput(table);
-        videoFilters = video->getVideoFilterString();
-        if (const std::string rotation = getRotationFilter(info, format); rotation != "null")
-            appendFilterString(videoFilters, ",", rotation);
-        videoLabel = hasAudio ? "1:v" : "0:v";
-        if (!videoFilters.empty()) {
-            appendFilterString(graph, ";", "[" + videoLabel + "]" + videoFilters + "[vOut]");
-            videoLabel = "[vOut]";
-        }
-    }
-
-    if (!graph.empty()) table.addPairOption("-filter_complex", graph);
-    table.addPairOption("-map", audioLabel);
-    if (!hasAudio) {
+        table.addPairOption("-map", sound.label);
         table.addAudioFormatOption(44100, 2);
         table.addPairOption("-acodec", "aac");
-    } else if (audioLabel == "[aOut]" || mediaInfo_NeedTranscodeAudio(audio->getInfo())) {
-        AudioOutputPropCtrl sound;
-        sound.update(audio->getInfo());
-        table.addAudioFormatOption(int(sound.sampleRate), int(sound.channels));
-        table.addCodecBitrateOption(sound.getBitRate(), true);
-    } else {
-        table.addAudioCopyOption(audio->getInfo());
     }
-    if (hasVideo) {
-        const MediaInfo& info = video->getInfo();
-        table.addPairOption("-map", videoLabel);
-        if (video->trimRange.getStartUs() <= 0 && videoFilters.empty() &&
-            !needTranscodeVideo(info, format)) {
-            table.addPairOption("-vcodec", "copy");
-            table.addOriention(VideoOrientation(info.rotation));
-        } else {
-            VideoEncSetting setting = videoSetting;
-            if (video->fps > 0) setting.framerate = video->fps;
-            addVideoEncCmdTable(table, info, format, setting);
-        }
-    }
+    if (hasVideo) mapVideo(table, pictures, format);
     table.addOutDur(duration);
     if (!metadata.empty()) table.addPairOption("-metadata", metadata);
     table.addOutFileOption(outFile);
     return {};
+}
+
+AVMuxTaskDescriptor::Stream AVMuxTaskDescriptor::addAudio(CmdTable& table, std::string& graph) {
+    audio->addInput(table);
+    const std::string filters = audio->getAudioFilterString();
+    constexpr int64_t kUnheard = 500000;  // a sound that ends so little earlier isn't padded
+    if (filters == "anull" && audio->trimDur() + kUnheard >= duration) return {"0:a", false};
+    graph =
+        "[0:a]" + filters + vformat2string(",apad=whole_dur=%.3f[aOut]", double(duration) / 1e6);
+    return {"[aOut]", true};
+}
+
+AVMuxTaskDescriptor::Stream AVMuxTaskDescriptor::addVideo(CmdTable& table, std::string& graph,
+                                                          int input, VideoFormatID format) {
+    const MediaInfo& info = video->getInfo();
+    if (mediaInfo_ContainerIsRawH264(info) && video->fps > 0)
+        table.addPairOption("-r", std::to_string(video->fps));
+    table.addSingleOption("-noautorotate");
+    video->addInput(table);
+    std::string filters = video->getVideoFilterString();
+    if (const std::string rotation = getRotationFilter(info, format); rotation != "null")
+        appendFilterString(filters, ",", rotation);
+    const std::string label = std::to_string(input) + ":v";
+    if (filters.empty()) return {label, false};
+    appendFilterString(graph, ";", "[" + label + "]" + filters + "[vOut]");
+    return {"[vOut]", true};
+}
+
+void AVMuxTaskDescriptor::mapAudio(CmdTable& table, const Stream& stream) {
+    const MediaInfo& info = audio->getInfo();
+    table.addPairOption("-map", stream.label);
+    if (!stream.filtered && !mediaInfo_NeedTranscodeAudio(info))
+        return table.addAudioCopyOption(info);
+    AudioOutputPropCtrl format;
+    format.update(info);
+    table.addAudioFormatOption(int(format.sampleRate), int(format.channels));
+    table.addCodecBitrateOption(format.getBitRate(), true);
+}
+
+void AVMuxTaskDescriptor::mapVideo(CmdTable& table, const Stream& stream, VideoFormatID format) {
+    const MediaInfo& info = video->getInfo();
+    table.addPairOption("-map", stream.label);
+    if (!stream.filtered && video->trimRange.getStartUs() <= 0 &&
+        !needTranscodeVideo(info, format)) {
+        table.addPairOption("-vcodec", "copy");
+        table.addOriention(VideoOrientation(info.rotation));
+        return;
+    }
+    VideoEncSetting setting = videoSetting;
+    if (video->fps > 0) setting.framerate = video->fps;
+    addVideoEncCmdTable(table, info, format, setting);
 }
 
 void AVMuxFFmpegRunner::threadLoopInternal() {
@@ -84,7 +92,7 @@ bool AVMuxFFmpegRunner::mux() {
     if (!desc_) return reporter.fail("input invalid");
     for (const auto& clip : {desc_->audio, desc_->video})
         if (clip && !clip->getInfo().valid) return reporter.fail(clip->path + " can't be read");
-    if (desc_->audio) desc_->audio->planAudioClip(*this);
+    if (desc_->audio) desc_->audio->planAudioClip(*this, desc_->duration);
     addTaskDur(desc_->duration);
     if (desc_->audio && !desc_->audio->prepareAudioClip(*this, desc_->tmpDir, 0)) return false;
     const auto table = std::make_shared<CmdTable>();

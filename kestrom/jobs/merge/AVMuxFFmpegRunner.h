@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kestrom/jobs/MediaFormats.h"
 #include "kestrom/jobs/merge/AVClipItem.h"
 
 namespace duzevuzuve {
@@ -16,6 +17,17 @@ struct AVMuxTaskDescriptor {
     std::shared_ptr<AVClipItem> audio;
     std::shared_ptr<AVClipItem> video;
     VideoEncSetting videoSetting;
+
+private:
+    // What becomes of a clip: a stream of an input, or the end of the filter graph.
+    struct Stream {
+        std::string label;
+        bool filtered = false;
+    };
+    Stream addAudio(CmdTable& table, std::string& graph);
+    Stream addVideo(CmdTable& table, std::string& graph, int input, VideoFormatID format);
+    void mapAudio(CmdTable& table, const Stream& stream);
+    void mapVideo(CmdTable& table, const Stream& stream, VideoFormatID format);
 };
 
 class AVMuxFFmpegRunner : public FFmpegCommandLineRunner {

@@ -78,7 +78,7 @@ bool AudioMergeFFmpegRunner::merge() {
     for (auto& track : desc_->tracks)
         for (AVClipItem& clip : track) {
             if (!clip.getInfo().valid) return reporter.fail(clip.path + " can't be read");
-            clip.planAudioClip(*this);
+            clip.planAudioClip(*this, desc_->duration);
         }
     addTaskDur(desc_->duration);
     int index = 0;
