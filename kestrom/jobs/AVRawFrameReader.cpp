@@ -116,7 +116,8 @@ bool AVRawFrameReader::readPacket(bool collectStats) {
     }
     if (collectStats) collect(*packet_);
     const int64_t time = avpacket_get_min_ts(packet_.get());
-    const bool inside = time < input_.trim.getEndUs();
+    const bool untimed = time == INT64_MAX;  // as most packets of some programme streams
+    const bool inside = untimed || time < input_.trim.getEndUs();
     const bool early = isAudio_ && time < input_.trim.getStartUs() - kWarmUp;
     if (packet_->flags & AV_PKT_FLAG_CORRUPT) damage_.onFailed(time);
     if (inside && !early) {

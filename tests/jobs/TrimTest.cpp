@@ -79,7 +79,12 @@ TEST(AccurateTrimmer, LeavesNoFileWhenItFails) {
     EXPECT_LT(VideoAccurateTrimer({temporaryFile("missing.mp4"), out, 0, 0}).run(), 0);
     EXPECT_LT(VideoAccurateTrimer({fixture("sound.wav"), out, 0, 0}).run(), 0);
     EXPECT_LT(VideoAccurateTrimer({film, film, 0, 1'000'000}).run(), 0);
+    const std::string cutOff = temporaryFile("trim_cut_off.mp4");
+    std::filesystem::copy(fixture("header_first.mp4"), cutOff);
+    std::filesystem::resize_file(cutOff, std::filesystem::file_size(cutOff) / 2);
+    EXPECT_LT(VideoAccurateTrimer({cutOff, out, 500'000, 0}).run(), 0);
     EXPECT_FALSE(std::filesystem::exists(out));
+    EXPECT_EQ(VideoAccurateTrimer({cutOff, out, 500'000, 1'500'000}).run(), 0);
     EXPECT_EQ(MediaFile(film).decode(AVMEDIA_TYPE_VIDEO).size(), 200U);
     EXPECT_EQ(VideoAccurateTrimer({film, out, 7'960'000, 0}).run(), 0);
     EXPECT_EQ(MediaFile(out).decode(AVMEDIA_TYPE_VIDEO).size(), 1U);

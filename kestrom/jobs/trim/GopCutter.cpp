@@ -19,6 +19,10 @@ class TrimSyncEncoder : public LibX2645Encoder {
     }
 };
 
+bool isError(int status) {
+    return status < 0 && status != AVERROR_EOF && status != AVERROR(EAGAIN);
+}
+
 // The stream's own parameter sets, as units of a packet.
 std::vector<uint8_t> parameterSets(const AVCodecParameters& stream) {
     const int lengthSize = nalLengthSize(stream);
@@ -147,6 +151,7 @@ void GopCutter::encodeLeading(const Gop& gop) {
 
 bool GopCutter::startStretch(const Gop& gop) {
     decoder_ = std::make_unique<FFmpegAVStreamDecoder>();
+    damage_ = {};
     lastCopied_ = false;
     if (!decoder_->open(stream_)) {
         check(AVERROR_DECODER_NOT_FOUND);
@@ -158,12 +163,15 @@ bool GopCutter::startStretch(const Gop& gop) {
 }
 
 void GopCutter::decode(const AVPacket& packet) {
-    check(decoder_->decodePushRecv(&packet, this));
+    if (isError(decoder_->decodePushRecv(&packet, this))) damage_.onFailed(packet.dts);
+    if (damage_.damaged()) check(AVERROR_INVALIDDATA);
 }
 
 void GopCutter::finishStretch() {
     if (!decoder_) return;
-    check(decoder_->decodeEOF(this));
+    decoder_->decodeEOF(this);
+    damage_.onEnd();
+    if (damage_.damaged()) check(AVERROR_INVALIDDATA);
     if (encoder_) check(encoder_->encodeEOF(this));
     decoder_.reset();
     encoder_.reset();
@@ -172,6 +180,7 @@ void GopCutter::finishStretch() {
 }
 
 void GopCutter::onDecodedDataRecvCB(AVFrame* frame) {
+    damage_.onDecoded();
     if (wanted_.erase(frame->pts) == 0 || status_ < 0) return;
     if (!encoder_) {
         const AVCodecParameters& source = *stream_.codecpar;
@@ -221,8 +230,7 @@ void GopCutter::write(const AVPacket& packet, const std::vector<uint8_t>& data) 
 
 // Keeps the first error.
 void GopCutter::check(int status) {
-    if (status < 0 && status != AVERROR_EOF && status != AVERROR(EAGAIN) && status_ >= 0)
-        status_ = status;
+    if (isError(status) && status_ >= 0) status_ = status;
 }
 
 }  // namespace duzevuzuve

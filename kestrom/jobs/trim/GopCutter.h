@@ -8,6 +8,7 @@
 
 #include "kestrom/core/AVPtr.h"
 #include "kestrom/media/decode/AVStreamDecoder.h"
+#include "kestrom/media/decode/DamageWatch.h"
 #include "kestrom/media/demux/AVDemuxer.h"
 #include "kestrom/media/encode/AVStreamEncoder.h"
 #include "kestrom/media/encode/AVStreamMuxer.h"
@@ -71,6 +72,7 @@ private:
 
     // Of the stretch that is being encoded.
     std::unique_ptr<AVStreamDecoder> decoder_;
+    DamageWatch damage_;
     std::unique_ptr<AVStreamEncoder> encoder_;
     std::set<int64_t> wanted_;  // times of the pictures to encode
     std::deque<int64_t> decodeTimes_;

@@ -8,6 +8,16 @@
 #include "kestrom/jobs/trim/GopCutter.h"
 
 namespace duzevuzuve {
+namespace {
+
+bool isCopyable(const AVDemuxer& demuxer) {
+    const AVCodecID codec = demuxer.getAVStreamParameters(false).codecpar->codec_id;
+    const AVFormatContext* file = demuxer.formatContext();
+    const bool timed = !file || std::string(file->iformat->name) != "mpeg";  // every packet is
+    return timed && (codec == AV_CODEC_ID_H264 || codec == AV_CODEC_ID_HEVC);
+}
+
+}  // namespace
 
 int VideoAccurateTrimer::run() {
     const auto demuxer = AVDemuxer::createDemuxer(task_.inputPath);
@@ -19,9 +29,7 @@ int VideoAccurateTrimer::run() {
     std::string error = output.open(task_.outputPath, {JobInput(task_.inputPath)});
     if (error.empty()) {
         AVStreamMuxer muxer(output.partPath());
-        const AVCodecID codec = demuxer->getAVStreamParameters(false).codecpar->codec_id;
-        const bool copyable = codec == AV_CODEC_ID_H264 || codec == AV_CODEC_ID_HEVC;
-        int status = copyable ? cut(*demuxer, muxer) : convert(muxer);
+        int status = isCopyable(*demuxer) ? cut(*demuxer, muxer) : convert(muxer);
         if (!muxer.prepared()) status = std::min(status, -1);  // nothing lies in the range
         const int closed = muxer.close();
         if (status < 0 || closed < 0) return std::min(status, closed);
@@ -33,8 +41,12 @@ int VideoAccurateTrimer::run() {
 }
 
 int VideoAccurateTrimer::cut(AVDemuxer& demuxer, AVStreamMuxer& muxer) {
-    const int64_t end = task_.trimEnd > 0 ? task_.trimEnd : INT64_MAX;
-    return GopCutter(demuxer, muxer, std::max<int64_t>(task_.trimStart, 0), end).run();
+    JobInput input(task_.inputPath);
+    input.trim.setRange(std::max<int64_t>(task_.trimStart, 0),
+                        task_.trimEnd > 0 ? task_.trimEnd : INT64_MAX);
+    const int status =
+        GopCutter(demuxer, muxer, input.trim.getStartUs(), input.trim.getEndUs()).run();
+    return status >= 0 && input.isCutOff(demuxer) ? AVERROR_INVALIDDATA : status;
 }
 
 int VideoAccurateTrimer::convert(AVStreamMuxer& muxer) {
