@@ -89,7 +89,7 @@ Picture metal(const Picture& shine) {
         const double along = x * 12 + 12 * noise(row, 7), cell = std::floor(along);
         const double scratch =
             std::lerp(noise(int(cell), row), noise(int(cell) + 1, row), along - cell);
-        return shine(x, y, channel) + 0.06 * (scratch - 0.5);
+        return shine(x, y, channel) + 0.04 * (scratch - 0.5);
     };
 }
 
@@ -117,14 +117,13 @@ Picture colorCube(const std::function<Rgb(const Rgb&)>& change) {
 // Teal shadows under warm lights.
 Rgb quillane(const Rgb& c) {
     const double luma = 0.3 * c[0] + 0.59 * c[1] + 0.11 * c[2];
-    const Rgb shadow{-0.03, 0.03, 0.09}, light{0.08, 0.02, -0.07};
-    Rgb result;
+    const Rgb shadow{-0.12, 0.08, 0.2}, light{0.2, 0.04, -0.24};
+    Rgb toned;
     for (size_t i = 0; i < 3; ++i) {
-        const double lively = luma + 1.25 * (c[i] - luma);
-        const double toned = lively + (1 - luma) * luma * 2 * std::lerp(shadow[i], light[i], luma);
-        result[i] = Curve{.contrast = 0.35}(std::clamp(toned, 0.0, 1.0));
+        const double tint = 2 * luma * (1 - luma) * std::lerp(shadow[i], light[i], smooth(luma));
+        toned[i] = luma + 1.1 * (c[i] - luma) + tint;
     }
-    return result;
+    return toned;
 }
 
 // --- Masks of transitions: the progress from which on the next clip shows at a point.
@@ -162,8 +161,7 @@ struct Named {
 };
 
 std::vector<Named> lookPictures() {
-    const Picture chalk = metal(glow({0.62, 0.61, 0.58}, {0.38, 0.38, 0.42}));
-    const Picture burn = glow({1, 1, 1}, {0.45, 0.4, 0.42});
+    const Picture burn = glow({1, 1, 1}, {0.55, 0.5, 0.52});
     const auto curvesOf = [](const char* name, const std::vector<Row>& rows) {
         return Named{name, 256, int(rows.size()), curves(rows)};
     };
@@ -173,23 +171,24 @@ std::vector<Named> lookPictures() {
     };
     return {
         {"overlay_map", 256, 256, overlay},
-        {"vignette_map", 256, 256, vignette({0.45, 0.45, 0.45})},
-        {"blackboard_1024", 512, 512, chalk},
+        {"vignette_map", 256, 256, vignette({0.6, 0.6, 0.6})},
+        {"blackboard_1024", 512, 512, glow({0.62, 0.6, 0.57}, {0.4, 0.4, 0.43})},
         {"hudson_background", 512, 512, glow({0.58, 0.62, 0.68}, {0.36, 0.4, 0.5})},
         {"sierra_vignette", 512, 512, glow({0.55, 0.54, 0.52}, {0.4, 0.38, 0.36})},
         {"hefe_metal", 512, 512, metal(glow({0.56, 0.54, 0.5}, {0.46, 0.45, 0.44}))},
 
         bandsOf("amaro_map", {0.03, 1, 0.95, 0.3}, {0.04, 1, 0.9, 0.2}, {0.13, 0.95, 0.9, 0}),
         bandsOf("hudson_map", {0.04, 0.94, 1.15, 0.3}, {0.05, 0.98, 1, 0.3}, {0.1, 1, 0.85, 0.2}),
-        bandsOf("rise_map", {0.1, 1, 0.85, 0}, {0.07, 0.97, 0.95, 0}, {0.08, 0.82, 1.1, 0}),
+        bandsOf("rise_map", {0.12, 1, 0.75, 0}, {0.08, 0.97, 0.88, 0}, {0.08, 0.8, 1.05, 0}),
         bandsOf("sierra_map", {0.14, 0.92, 1, 0}, {0.12, 0.9, 1.02, 0}, {0.14, 0.84, 1.05, 0}),
         bandsOf("lomo_map", {0, 1, 1, 0.9}, {0, 1, 1, 0.8}, {0.05, 0.92, 1, 0.3}),
         bandsOf("walden_map", {0.02, 0.96, 0.95, 0}, {0.08, 1, 0.85, 0}, {0.26, 0.8, 0.9, 0}),
-        bandsOf("xpro_map", {0, 1, 1.05, 1}, {0.02, 1, 0.95, 0.7}, {0.2, 0.78, 1, 0}),
+        bandsOf("xpro_map", {0, 1, 1, 1}, {0.02, 1, 0.9, 0.7}, {0.16, 0.8, 1, 0}),
         bandsOf("map_1977", {0.2, 1, 0.9, 0}, {0.07, 0.86, 1.1, 0}, {0.16, 0.88, 1.05, 0}),
         bandsOf("nashville_map", {0.04, 1, 0.8, 0.2}, {0.05, 0.92, 1, 0}, {0.3, 0.76, 1, 0}),
         bandsOf("valencia_map", {0.09, 1, 0.92, 0}, {0.06, 0.96, 0.95, 0}, {0.12, 0.86, 1, 0}),
-        bandsOf("sutro_curves", {0.05, 0.93, 1, 0.2}, {0.02, 0.88, 1.1, 0.2}, {0.08, 0.88, 1, 0}),
+        bandsOf("sutro_curves", {0.07, 1, 0.8, 0.2}, {0.04, 0.94, 0.92, 0.2},
+                {0.12, 0.95, 0.85, 0}),
         curvesOf("kelvin_map", {{{{0.12, 1, 0.6, 0}, {0, 0.92, 1, 0.1}, {0, 0.5, 1.2, 0}}}}),
         curvesOf("tonecurve256", {gray({0, 1, 0.95, 0.75})}),
 
@@ -202,10 +201,10 @@ std::vector<Named> lookPictures() {
                   {{{0.05, 1, 1, 0}, {0.06, 0.97, 1, 0}, {0.07, 0.9, 1, 0}}}}),
         // Curves, overlay, blowout, colours.
         curvesOf("early_bird_curves_overlay_map_blowout_earlybird_map",
-                 {{{{0.04, 1, 0.95, 0.2}, {0.03, 0.97, 1, 0.2}, {0.1, 0.85, 1, 0}}},
-                  {{{0.05, 1, 0.9, 0.4}, {0.02, 0.94, 1, 0.4}, {0, 0.78, 1.1, 0.4}}},
-                  gray({0.03, 1, 0.8, 0}),
-                  {{{0.08, 1, 0.92, 0}, {0.05, 0.95, 1, 0}, {0.06, 0.8, 1.1, 0}}}}),
+                 {{{{0.04, 1, 0.9, 0.2}, {0.03, 1, 0.95, 0.2}, {0.08, 0.93, 1, 0}}},
+                  {{{0.02, 1, 0.8, 0.8}, {0, 0.98, 0.9, 0.8}, {0, 0.88, 1.05, 0.8}}},
+                  gray({0.03, 1, 0.75, 0}),
+                  {{{0.08, 1, 0.85, 0}, {0.06, 0.97, 0.92, 0}, {0.07, 0.86, 1.05, 0}}}}),
         // A curve a channel above, the gradient that luma picks a colour from below.
         curvesOf("hefe_map_hefe_gradient_map",
                  {gray({0, 1, 0.95, 0.6}),
@@ -215,8 +214,8 @@ std::vector<Named> lookPictures() {
                   {{{0.36, 0.66, 1, 0}, {0.34, 0.6, 1, 0}, {0.34, 0.5, 1, 0}}},
                   {{{0.36, 0.66, 1, 0}, {0.34, 0.6, 1, 0}, {0.34, 0.5, 1, 0}}}}),
         curvesOf("toaster_curves_toaster_color_shift",
-                 {{{{0.1, 1, 0.8, 0.3}, {0.02, 0.95, 1, 0.3}, {0.06, 0.8, 1.1, 0.2}}},
-                  {{{0.12, 1, 0.9, 0}, {0.06, 0.93, 1, 0}, {0.18, 0.78, 1, 0}}}}),
+                 {{{{0.05, 1, 0.9, 0.3}, {0.03, 0.98, 0.95, 0.3}, {0.07, 0.88, 1.05, 0.2}}},
+                  {{{0.11, 1, 0.95, 0}, {0.06, 0.95, 0.95, 0}, {0.14, 0.8, 1, 0}}}}),
 
         // The frame's luma as x pulls its colours towards a warm gray.
         {"valencia_gradient_map", 256, 256,
@@ -226,12 +225,12 @@ std::vector<Named> lookPictures() {
          }},
         {"edge_burn_hefe_soft_light", 256, 512, halves(burn, softLight, true)},
         {"vignette_map_sutro_metal", 256, 512,
-         halves(vignette({0.5, 0.42, 0.5}), metal(glow({0.5, 0.48, 0.5}, {0.4, 0.38, 0.42})),
+         halves(vignette({0.8, 0.72, 0.78}), metal(glow({0.5, 0.48, 0.5}, {0.4, 0.38, 0.42})),
                 false)},
         {"soft_light_sutro_edge_burn", 256, 512, halves(burn, softLight, true)},
         {"toaster_metal_toaster_soft_light", 256, 512,
-         halves(metal(glow({0.66, 0.58, 0.5}, {0.3, 0.28, 0.36})), softLight, true)},
-        {"toaster_overlay_map_warm", 256, 256, vignette({0.72, 0.45, 0.5})},
+         halves(metal(glow({0.64, 0.58, 0.52}, {0.42, 0.38, 0.44})), softLight, true)},
+        {"toaster_overlay_map_warm", 256, 256, vignette({0.85, 0.62, 0.62})},
         {"lookup_quillane", 512, 512, colorCube(quillane)},
 
         {"mosaics_baiyechuang", 512, 512, blinds},

@@ -18,6 +18,12 @@ protected:
         EXPECT_TRUE(effect.render(env, info).rendered);
         return read();
     }
+    // Without any effect.
+    const platform::Image& unchanged(KGLTexture* picture) {
+        target_ = gpu()->createRenderTarget(picture->size);
+        graphic.drawUnchanged(picture, target_.get());
+        return read();
+    }
     // The target's picture.
     const platform::Image& read() {
         gpu()->drawInto(target_.get(), [&](auto&) {
