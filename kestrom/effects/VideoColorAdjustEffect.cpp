@@ -132,13 +132,8 @@ bool VideoColorAdjustEffect::doesEffectWork(VideoCommRenderEnv&, int64_t t, int6
 
 MediaRenderState VideoColorAdjustEffect::doRender(VideoCommRenderEnv& env,
                                                   VideoCustomRenderInfo& info) {
-    const Values values = valuesAt(getEffectTime(info.pts));
-    if (values == Values{}) {
-        info.directDraw(env);
-        return {};
-    }
     if (!painter_) painter_ = std::make_unique<Painter>();
-    painter_->setValues(values);
+    painter_->setValues(valuesAt(getEffectTime(info.pts)));
     painter_->draw(env.graphic->getStandardVertexBuffer(), info.getImage(0), info.target, nullptr,
                    0);
     return {};

@@ -21,6 +21,7 @@ public:
 protected:
     bool onCheckProp(const std::string& name, const PropValue& value) override;
     bool doesEffectWork(VideoCommRenderEnv& env, int64_t t, int64_t parentDur) override;
+    std::vector<int64_t> getNewProgramTimes() const override { return {0}; }
     MediaRenderState doRender(VideoCommRenderEnv& env, VideoCustomRenderInfo& info) override;
 
 private:

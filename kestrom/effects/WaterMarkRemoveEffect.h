@@ -22,6 +22,7 @@ public:
     void* QueryInterface(std::string_view id) override;
 
 protected:
+    std::vector<int64_t> getNewProgramTimes() const override { return {0}; }
     MediaRenderState doRender(VideoCommRenderEnv& env, VideoCustomRenderInfo& info) override;
 
 private:

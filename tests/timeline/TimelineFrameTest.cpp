@@ -212,6 +212,37 @@ TEST_F(TimelineFrameTest, JoinsClipsWithTheirTransition) {
     }
 }
 
+TEST_F(TimelineFrameTest, PausedPreviewsShowChangedLooksAndTransitions) {
+    track->insertClip(fixture("red.mp4"), -1, 0, 2 * kSecond);
+    const auto blue = track->insertClip(fixture("blue.mp4"), -1, 0, 2 * kSecond);
+    const auto transitions = dynamic_cast<VideoMainTrack&>(*track).getTransitionMgr();
+    const auto effects = blue->QueryVideoClip()->getVideoEffectMgr();
+    std::shared_ptr<VideoTransition> transition;
+    const struct {
+        const char* edit;
+        std::function<void()> apply;
+        std::array<int, 3> color;
+    } cases[] = {
+        {"add", [&] { transition = transitions->setVideoTransition("dissolve", 0); }, {64, 0, 191}},
+        {"shorten", [&] { transition->setTransitionDuration(kSecond); }, {128, 0, 128}},
+        {"replace", [&] { transitions->setVideoTransition("flashblack", 0); }, {0, 0, 128}},
+        {"look", [&] { effects->appendEffect(0, "block"); }, {0, 0, 0}},
+        {"no look", [&] { effects->removeAllEffect(0); }, {0, 0, 128}},
+        {"remove", [&] { transitions->removeTransition(0); }, {255, 0, 0}},
+    };
+    const int64_t t = 3 * kSecond / 2;
+    renderer.seekTo(t);
+    renderer.isOutdated(t);  // once, because the clip's own effects are new
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.edit);
+        c.apply();
+        EXPECT_TRUE(renderer.isOutdated(t));
+        const Picture shown = renderer.seekTo(t);
+        for (int i = 0; i < 3; ++i) EXPECT_NEAR(shown.at(160, 60)[i], c.color[size_t(i)], 6);
+        EXPECT_FALSE(renderer.isOutdated(t));
+    }
+}
+
 // Fills the frame with one colour.
 class ColourSticker : public VideoEffect {
 public:
@@ -268,7 +299,13 @@ TEST_F(TimelineFrameTest, BuildsProgramsBeforeTheyAreNeeded) {
     adjust->setFloatVal("contrast", 0.2);
     adjust->setFloatVal("hue", 0.0, kSecond);
     adjust->setFloatVal("hue", 0.3, 2 * kSecond);
-    clip->QueryVideoClip()->getVideoEffectMgr()->appendEffect(0, "venhance");
+    for (const char* effect : {"venhance", "vcoloradjust", "lomo"}) {
+        clip->QueryVideoClip()->getVideoEffectMgr()->appendEffect(0, effect);
+    }
+    dynamic_cast<VideoMainTrack&>(*track)
+        .getTransitionMgr()
+        ->setVideoTransition("dissolve", 0)
+        ->setTransitionMode(kOverlayPrevious);
     renderer.seekTo(frameTime(30));
     for (int frame = 32; frame < 60; frame += 2) renderer.draw(frameTime(frame));
 

@@ -18,6 +18,7 @@ public:
     void deleteGpuResource(Graphic* graphic) override;
 
 protected:
+    std::vector<int64_t> getNewProgramTimes() const override { return {0}; }
     MediaRenderState doRender(VideoCommRenderEnv& env, VideoCustomRenderInfo& info) override;
 
 private:

@@ -85,6 +85,20 @@ ShaderTransition::ShaderTransition(std::weak_ptr<EffectHost> host, const FramePr
     desc.name = program.type;
 }
 
+// Building the program takes longer than a frame: it's drawn small and unseen while the cut is
+// still ahead.
+bool ShaderTransition::doTickSource(VideoCommRenderEnv& env, int64_t t) {
+    const bool runs = VideoTransition::doTickSource(env, t);
+    if (runs || painter_ || !getRange().getRetentionRange().isInRange(t)) return runs;
+    painter_ = std::make_unique<FrameProgramPainter>(program_);
+    const KGL::Extent2D size{20, 12};
+    const auto frame = env.graphic->getKGLGraphic()->createRenderTarget(size);
+    const auto target = env.graphic->getKGLGraphic()->createRenderTarget(size);
+    painter_->drawFrames(*env.graphic, {frame->colorTexture.get(), frame->colorTexture.get()},
+                         target.get());
+    return false;
+}
+
 MediaRenderState ShaderTransition::doRender(VideoCommRenderEnv& env, VideoTransRenderInfo& info) {
     if (!painter_) painter_ = std::make_unique<FrameProgramPainter>(program_);
     painter_->progress = float(info.getTransitionRatio());

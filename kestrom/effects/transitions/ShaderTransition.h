@@ -19,6 +19,7 @@ public:
     void deleteGpuResource(Graphic* graphic) override;
 
 protected:
+    bool doTickSource(VideoCommRenderEnv& env, int64_t t) override;
     MediaRenderState doRender(VideoCommRenderEnv& env, VideoTransRenderInfo& info) override;
 
 private:
