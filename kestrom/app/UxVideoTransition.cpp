@@ -1,52 +1,38 @@
 #include "kestrom/app/UxVideoTransition.h"
 
+#include "kestrom/app/EffectInterface.h"
 #include "kestrom/effects/VideoTransition.h"
 
-using duzevuzuve::Effect;
-using duzevuzuve::TransitionInfo;
-using duzevuzuve::TransitionOverlayMode;
+using namespace duzevuzuve;
 
 namespace {
 
-// What a transition that is gone answers.
-constexpr TransitionInfo kGone{.duration = 0};
-
-TransitionInfo infoOf(Effect& effect) {
-    auto* transition = effect.getVideoTransition();
-    return transition ? transition->getInfo() : kGone;
+template <class F>
+auto onTransition(F f) {
+    return onInterface<VideoTransition>("vtrans", f);
 }
 
 }  // namespace
 
 void UxVideoTransition::setTransitionDuration(int64_t duration) {
-    tell([=](Effect& effect) {
-        if (auto* transition = effect.getVideoTransition()) {
-            transition->setTransitionDuration(duration);
-        }
-    });
+    tell(onTransition([=](auto& transition) { transition.setTransitionDuration(duration); }));
 }
 
 int64_t UxVideoTransition::getTransitionDuration() const {
-    return ask(kGone, infoOf).duration;
+    return ask(onTransition([](auto& transition) { return transition.getInfo().duration; }));
 }
 
 void UxVideoTransition::setTransitionMode(int mode) {
-    tell([=](Effect& effect) {
-        auto* transition = effect.getVideoTransition();
-        if (transition && mode >= duzevuzuve::kOverlayHalfEach &&
-            mode <= duzevuzuve::kOverlayStillImages) {
-            transition->setTransitionMode(TransitionOverlayMode(mode));
-        }
-    });
+    if (mode < kOverlayHalfEach || mode > kOverlayStillImages) return;
+    tell(onTransition(
+        [=](auto& transition) { transition.setTransitionMode(TransitionOverlayMode(mode)); }));
 }
 
 int UxVideoTransition::getTransitionMode() const {
-    return ask(kGone, infoOf).mode;
+    return ask(int{TransitionInfo().mode},
+               onTransition([](auto& transition) { return int{transition.getInfo().mode}; }));
 }
 
 int UxVideoTransition::getBindClipIndex() const {
-    return ask(-1, [](Effect& effect) {
-        auto* transition = effect.getVideoTransition();
-        return transition ? transition->getBindClipIndex() : -1;
-    });
+    return ask(-1, onTransition([](auto& transition) { return transition.getBindClipIndex(); }));
 }

@@ -232,7 +232,7 @@ TEST(Effects, JoinClipsByTransitions) {
     EXPECT_EQ(transition->getBindClipIndex(), -1);
 }
 
-TEST(Effects, LooksGoByName) {
+TEST(Effects, GoByName) {
     Session session;
     const auto manager = session.timeline->getVideoEffectMgr();
     for (const std::string& name : UxVideoEffectManager::getLookNames()) {
@@ -245,4 +245,10 @@ TEST(Effects, LooksGoByName) {
         EXPECT_EQ(manager->addBuiltInEffect(2, name), nullptr) << name;
     }
     EXPECT_EQ(manager->getEffectCount(2), 0);
+
+    EXPECT_EQ(manager->addWaterMarkRemoveEffect(2)->getName(), "wmremove");
+    EXPECT_EQ(manager->addColorAdjustEffect(2)->getName(), "vcoloradjust");
+    const auto camera = manager->addMoveZoomEffect(2);
+    camera->setEndZoom(2.5);
+    EXPECT_EQ(camera->getFloatVal("zoomdelta"), 1.5);
 }
