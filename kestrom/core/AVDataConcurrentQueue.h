@@ -13,7 +13,8 @@ class AVDataConcurrentQueue {
 public:
     using Ptr = typename Queue::Ptr;
 
-    AVDataConcurrentQueue(int capacity, int64_t waitUs) : capacity_(capacity), wait_(waitUs) {}
+    explicit AVDataConcurrentQueue(int capacity = 10, int64_t waitUs = 2000)
+        : capacity_(capacity), wait_(waitUs) {}
 
     // Producer. Pushing itself has no limit; ask first.
     bool waitUtilCanPush() {

@@ -9,18 +9,19 @@ void JobReporter::reportProgress(EventType type, int64_t positionUs, int64_t dur
 }
 
 bool JobReporter::fail(const std::string& error, const std::string& text) {
+    if (!takeLastWord()) return false;
     const EngineError described(error, text.empty() ? error : text);
     av_log(nullptr, AV_LOG_ERROR, "job error: %s\n", described.text.c_str());
-    if (hasLastWord()) reporter_->reportError(described);
+    if (reporter_) reporter_->reportError(described);
     return false;
 }
 
 void JobReporter::complete() {
-    if (hasLastWord()) reporter_->reportEvent("notify", "complete");
+    if (takeLastWord() && reporter_) reporter_->reportEvent("notify", "complete");
 }
 
-bool JobReporter::hasLastWord() {
-    return !ended_.exchange(true) && !job_.isQuit() && reporter_;
+bool JobReporter::takeLastWord() {
+    return !ended_.exchange(true) && !job_.isQuit();
 }
 
 }  // namespace duzevuzuve

@@ -29,7 +29,7 @@ public:
     bool isOver() const { return ended_ || job_.isQuit(); }
 
 private:
-    bool hasLastWord();
+    bool takeLastWord();
 
     const std::shared_ptr<EventReporter> reporter_;  // may be null
     const CustomThread& job_;

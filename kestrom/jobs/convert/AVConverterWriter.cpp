@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/core/TimeCost.h"
 
 namespace duzevuzuve {
 
@@ -19,6 +20,7 @@ bool AVConverterWriter::begin(const JobDesc& desc, const std::string& muxerName,
         return fail("open muxer failed", error);
     muxer_ = std::make_unique<AVStreamMuxer>(output_->partPath(), muxerName);
     videoStream_ = audioStream_ = -1;
+    readCost_ = writeCost_ = 0;
     progress_.emplace(reporter_, totalUs);
     return true;
 }
@@ -26,9 +28,11 @@ bool AVConverterWriter::begin(const JobDesc& desc, const std::string& muxerName,
 bool AVConverterWriter::append(AVConverterContext* video, AVConverterContext* audio,
                                bool endWithSound) {
     while (!isQuit()) {
-        for (AVConverterContext* each : {video, audio})
+        for (AVConverterContext* each : {video, audio}) {
+            const TimeCostStatistic cost(&readCost_);
             if (each && !each->readPacket() && each->failed())
                 return fail(each->path() + " can't be read or encoded to its end");
+        }
         const AVPacket* picture = video ? video->packet() : nullptr;
         const AVPacket* sound = audio ? audio->packet() : nullptr;
         if (!muxer_->prepared() && !startMuxer(video, audio)) return false;
@@ -60,12 +64,15 @@ bool AVConverterWriter::startMuxer(const AVConverterContext* video,
 }
 
 bool AVConverterWriter::write(AVConverterContext& from, int stream) {
+    const TimeCostStatistic cost(&writeCost_);
     const int status = stream < 0 ? 0 : muxer_->write(from.packet(), stream);
     from.packetWritten();
     return status >= 0 || fail("the output can't be written: " + avErrorString(status));
 }
 
 bool AVConverterWriter::finishFile() {
+    av_log(nullptr, AV_LOG_INFO, "read cost: %f sec, write cost: %f sec\n",
+           double(readCost_) / 1e6, double(writeCost_) / 1e6);
     if (const int status = muxer_->close(); status < 0)
         return fail("the output can't be written: " + avErrorString(status));
     const std::string error = output_->finish();

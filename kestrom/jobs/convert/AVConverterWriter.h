@@ -48,6 +48,8 @@ private:
     std::unique_ptr<AVStreamMuxer> muxer_;
     int videoStream_ = -1;
     int audioStream_ = -1;
+    int64_t readCost_ = 0;  // us, with the encoding
+    int64_t writeCost_ = 0;
 };
 
 }  // namespace duzevuzuve
