@@ -117,7 +117,10 @@ TEST(Conversion, GivesTheSamePicturesInAnyFormat) {
     const std::string uneven =
         makeMedia("uneven.mp4", "-i " + fixture("bars.mp4") +
                                     " -t 3 -vf \"select=mod(n\\\\,3)\" -vsync vfr -c:a copy");
-    const std::string brief = makeMedia("brief.mp4", "-i " + fixture("upright.mp4") + " -t 0.3");
+    const std::string wide =
+        makeMedia("wide.mp4", "-i " + fixture("upright.mp4") + " -t 0.3 -vf setsar=16/11");
+    const std::string clear = makeMedia(
+        "clear.webm", "-i " + wide + " -vf format=yuva420p -c:v libvpx-vp9 -pix_fmt yuva420p");
     const struct {
         std::string input;
         const char* output;
@@ -128,7 +131,8 @@ TEST(Conversion, GivesTheSamePicturesInAnyFormat) {
         {fixture("rotated.mp4"), "out.mkv", "h264"},
         {fixture("bframes.mov"), "out.mov", "h264"},
         {fixture("open_gop_hevc.mp4"), "out.mp4", "h264"},
-        {brief, "out.webm", "vp8"},
+        {wide, "out.webm", "vp8"},
+        {clear, "out.mp4", "h264"},
         {fixture("upright.mp4"), "out.wmv", "wmv2"},
         {fixture("upright.mp4"), "out.asf", "msmpeg4v3"},
         {fixture("upright.mp4"), "out.flv", "h264"},
@@ -150,6 +154,9 @@ TEST(Conversion, GivesTheSamePicturesInAnyFormat) {
             ASSERT_TRUE(file.stream(AVMEDIA_TYPE_VIDEO));
             EXPECT_STREQ(avcodec_get_name(file.stream(AVMEDIA_TYPE_VIDEO)->codecpar->codec_id),
                          each.codec);
+            const AVRational pixel = file.stream(AVMEDIA_TYPE_VIDEO)->sample_aspect_ratio;
+            const bool isWide = each.input == wide || each.input == clear;
+            EXPECT_NEAR(pixel.num ? av_q2d(pixel) : 1, isWide ? 16 / 11.0 : 1, 0.01);
             expectSameFilm(each.input, out, 12);
         }
 }

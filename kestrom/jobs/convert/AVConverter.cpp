@@ -27,14 +27,15 @@ bool AVConverter::readPkt(AVPacket* packet, bool& got) {
 }
 
 bool AVConverter::encodeFrame() {
-    std::shared_ptr<AVFrame> frame;
-    if (!reader_.read(frame)) return false;
+    std::shared_ptr<AVFrame> read;
+    if (!reader_.read(read)) return false;
     int status = 0;
-    if (frame) {
-        keepTimesRising(frame.get());
-        if (!encoder_) encoder_ = openEncoder(frame.get());
-        if (!encoder_) return false;
-        status = encoder_->encodePushRecv(frame.get(), this);
+    if (read) {
+        keepTimesRising(read.get());
+        AVFrame* frame = adapt(read.get());
+        if (frame && !encoder_) encoder_ = openEncoder(frame);
+        if (!frame || !encoder_) return false;
+        status = encoder_->encodePushRecv(frame, this);
     } else {
         inputEnded_ = true;
         if (encoder_) status = encoder_->encodeEOF(this);

@@ -41,6 +41,8 @@ protected:
     AVConverter(const JobInput& input, const AVSampleAttributes& format,
                 std::function<bool()> cancel, const AVReadingOptions& options);
 
+    // The frame as the encoder takes it, valid until the next one; null when that fails.
+    virtual AVFrame* adapt(AVFrame* frame) { return frame; }
     virtual std::unique_ptr<AVStreamEncoder> openEncoder(const AVFrame* frame) = 0;
 
 private:

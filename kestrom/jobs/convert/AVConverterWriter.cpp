@@ -71,8 +71,8 @@ bool AVConverterWriter::write(AVConverterContext& from, int stream) {
 }
 
 bool AVConverterWriter::finishFile() {
-    av_log(nullptr, AV_LOG_INFO, "read cost: %f sec, write cost: %f sec\n",
-           double(readCost_) / 1e6, double(writeCost_) / 1e6);
+    av_log(nullptr, AV_LOG_INFO, "read cost: %f sec, write cost: %f sec\n", double(readCost_) / 1e6,
+           double(writeCost_) / 1e6);
     if (const int status = muxer_->close(); status < 0)
         return fail("the output can't be written: " + avErrorString(status));
     const std::string error = output_->finish();

@@ -61,6 +61,8 @@ void addVideoEncCmdTable(CmdTable& table, const MediaInfo& source, VideoFormatID
     if (!carriesRotation(format) && isQuarterTurned(orientation))
         std::swap(setting.width, setting.height);
     table.addVideoEncParaOption(setting);
+    if (setting.codecname == "libx265")  // it logs past FFmpeg
+        table.addPairOption("-x265-params", "log-level=error");
     for (const auto& [name, value] : getEncoderSpeedOptions(format))
         table.addPairOption("-" + name, value);
     if (carriesRotation(format)) table.addOriention(orientation);

@@ -2,6 +2,7 @@
 
 #include "kestrom/jobs/MediaFormats.h"
 #include "kestrom/jobs/convert/AVConverter.h"
+#include "kestrom/media/filter/SafeFilter.h"
 
 namespace duzevuzuve {
 
@@ -16,11 +17,14 @@ public:
                    std::function<bool()> cancel);
 
 private:
+    AVFrame* adapt(AVFrame* frame) override;
     std::unique_ptr<AVStreamEncoder> openEncoder(const AVFrame* frame) override;
 
     const VideoFormatID format_;
     const VideoEncSetting setting_;
     const VideoOrientation rotation_;  // that the container has to tell
+    const AVRational pixelShape_;
+    SafeFilter plainFormat_{"format=pix_fmts=yuv420p"};
 };
 
 }  // namespace duzevuzuve

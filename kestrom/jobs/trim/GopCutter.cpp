@@ -191,6 +191,7 @@ void GopCutter::onDecodedDataRecvCB(AVFrame* frame) {
         setting.framerate = int(av_q2d_wrapper(stream_.frameRate));
         setting.pixfmt = frame->format;
         const auto adjust = [&source](AVStreamParameters& stream) {
+            stream.codecpar->sample_aspect_ratio = source.sample_aspect_ratio;
             stream.codecpar->color_range = source.color_range;
             stream.codecpar->color_primaries = source.color_primaries;
             stream.codecpar->color_trc = source.color_trc;

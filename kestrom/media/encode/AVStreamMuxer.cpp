@@ -82,6 +82,9 @@ bool AVStreamMuxer::addStream(const AVStreamParameters& parameters, const std::s
     if (stream->codecpar->codec_type == AVMEDIA_TYPE_VIDEO) {
         stream->sample_aspect_ratio = stream->codecpar->sample_aspect_ratio;
         stream->avg_frame_rate = parameters.frameRate;
+        const bool counts = !(context_->oformat->flags & AVFMT_VARIABLE_FPS);  // frames, not time
+        if (counts && av_q2d(parameters.frameRate) > 1)
+            stream->time_base = av_inv_q(parameters.frameRate);
         videostream_set_rotate(stream, parameters.rotation);
     }
     OutputStream& output = streams_.emplace_back();

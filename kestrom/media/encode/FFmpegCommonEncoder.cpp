@@ -56,6 +56,7 @@ void FFmpegCommonEncoder::fillContext() {
         context->width = par->width;
         context->height = par->height;
         context->pix_fmt = AVPixelFormat(par->format);
+        context->sample_aspect_ratio = par->sample_aspect_ratio;
         context->framerate = streamPar_.frameRate;
         context->color_primaries = par->color_primaries;
         context->color_trc = par->color_trc;
