@@ -8,12 +8,14 @@ namespace platform {
 namespace {
 
 int distance(const SkTypeface& typeface, SkFontStyle wanted) {
-    const SkFontStyle style = typeface.fontStyle();
-    return std::abs(style.weight() - wanted.weight()) +
-           ((style.slant() == SkFontStyle::kUpright_Slant) ==
-                    (wanted.slant() == SkFontStyle::kUpright_Slant)
-                ? 0
-                : 1000);
+    const bool italic = wanted.slant() != SkFontStyle::kUpright_Slant;
+    return std::abs(typeface.fontStyle().weight() - wanted.weight()) +
+           (typeface.isItalic() == italic ? 0 : 1000);
+}
+
+// The first where both are as near; null only without either.
+sk_sp<SkTypeface> nearer(sk_sp<SkTypeface> a, sk_sp<SkTypeface> b, SkFontStyle wanted) {
+    return !a || (b && distance(*b, wanted) < distance(*a, wanted)) ? b : a;
 }
 
 }  // namespace
@@ -28,8 +30,9 @@ FontCollection& FontCollection::shared() {
 }
 
 std::string FontCollection::registerFile(const std::string& path) {
-    std::string first;
     std::lock_guard lock(mutex_);
+    std::string& first = registeredFiles_[path];
+    if (!first.empty()) return first;
     for (int i = 0; auto typeface = machine_->makeFromFile(path.c_str(), i); ++i) {
         SkString family, name;
         typeface->getFamilyName(&family);
@@ -45,17 +48,15 @@ sk_sp<SkTypeface> FontCollection::findLocked(const std::string& name, SkFontStyl
     sk_sp<SkTypeface> nearest;
     const auto [begin, end] = registered_.equal_range(name);
     for (auto it = begin; it != end; ++it) {
-        if (!nearest || distance(*it->second, style) < distance(*nearest, style)) {
-            nearest = it->second;
-        }
+        nearest = nearer(nearest, it->second, style);
     }
-    if (nearest) return nearest;
+    if (nearest && distance(*nearest, style) == 0) return nearest;
     auto [entry, added] = found_.try_emplace({name, style.weight(), style.slant()});
     if (added) {
         const char* family = name.empty() ? nullptr : name.c_str();
         entry->second.reset(machine_->matchFamilyStyle(family, style));
     }
-    return entry->second;
+    return nearer(nearest, entry->second, style);
 }
 
 sk_sp<SkTypeface> FontCollection::find(const std::string& name, SkFontStyle style) {
@@ -65,9 +66,7 @@ sk_sp<SkTypeface> FontCollection::find(const std::string& name, SkFontStyle styl
     // A PostScript name stands for one style; its family may have the other.
     SkString family;
     typeface->getFamilyName(&family);
-    auto relative = findLocked(family.c_str(), style);
-    return relative && distance(*relative, style) < distance(*typeface, style) ? relative
-                                                                               : typeface;
+    return nearer(typeface, findLocked(family.c_str(), style), style);
 }
 
 sk_sp<SkTypeface> FontCollection::open(const std::string& path) {

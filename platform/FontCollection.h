@@ -33,7 +33,8 @@ private:
 
     const sk_sp<SkFontMgr> machine_ = SkFontMgr::RefDefault();
 
-    std::mutex mutex_;  // guards what follows
+    std::mutex mutex_;                                    // guards what follows
+    std::map<std::string, std::string> registeredFiles_;  // the name of each one's first typeface
     std::multimap<std::string, sk_sp<SkTypeface>> registered_;
     std::map<std::tuple<std::string, int, int>, sk_sp<SkTypeface>> found_;
     std::map<std::string, sk_sp<SkTypeface>> opened_;

@@ -4,13 +4,13 @@
 
 #include "kestrom/effects/PictureEffects.h"
 #include "kestrom/host/SpeedInterface.h"
-#include "kestrom/text/TextStickers.h"
+#include "kestrom/text/TextRegistrations.h"
 
 void registerEngine() {
     static std::once_flag once;
     std::call_once(once, [] {
         duzevuzuve::registerSpeedFilters();
         duzevuzuve::registerPictureEffects();
-        duzevuzuve::registerTextStickers();
+        duzevuzuve::registerTexts();
     });
 }

@@ -7,10 +7,11 @@
 #include "kestrom/text/Unicode.h"
 #include "skia/core/SkCanvas.h"
 #include "skia/core/SkFontMetrics.h"
+#include "skia/core/SkImage.h"
+#include "skia/core/SkMaskFilter.h"
 #include "skia/core/SkPath.h"
 #include "skia/core/SkSurface.h"
 #include "skia/effects/SkGradientShader.h"
-#include "skia/effects/SkImageFilters.h"
 
 namespace duzevuzuve {
 namespace {
@@ -92,25 +93,13 @@ private:
     float pen_ = 0;
 };
 
-// A picture of that size; its top left corner shows that point of what is drawn.
-template <class Draw>
-std::shared_ptr<KGLTexture> drawPicture(Graphic* graphic, SkISize size, SkPoint corner,
-                                        Draw&& draw) {
-    if (size.isEmpty()) return nullptr;
-    std::vector<uint32_t> pixels(size_t(size.width()) * size.height());
-    auto surface = SkSurface::MakeRasterDirect(
-        SkImageInfo::Make(size, kRGBA_8888_SkColorType, kPremul_SkAlphaType), pixels.data(),
-        size.width() * sizeof(uint32_t));
+// Shows that part of what is drawn on it, the bottom row first.
+sk_sp<SkSurface> makeSurface(const SkIRect& part, SkColorType type) {
+    auto surface = SkSurface::MakeRaster(SkImageInfo::Make(part.size(), type, kPremul_SkAlphaType));
     if (!surface) return nullptr;
-    SkCanvas& canvas = *surface->getCanvas();
-    canvas.translate(0, size.height());
-    canvas.scale(1, -1);
-    canvas.translate(-corner.x(), -corner.y());
-    draw(canvas);
-    auto texture =
-        graphic->getKGLGraphic()->createTextTexture(pixels.data(), size.width(), size.height());
-    if (texture) texture->premultiplied = true;
-    return texture;
+    surface->getCanvas()->translate(-part.left(), part.bottom());
+    surface->getCanvas()->scale(1, -1);
+    return surface;
 }
 
 }  // namespace
@@ -120,6 +109,15 @@ std::vector<std::string> splitStringByLine(const std::string& text) {
     std::istringstream stream(text);
     for (std::string line; std::getline(stream, line);) lines.push_back(line);
     return lines;
+}
+
+std::shared_ptr<KGLTexture> uploadPicture(Graphic* graphic, const sk_sp<SkSurface>& picture) {
+    SkPixmap pixels;
+    if (!picture || !picture->peekPixels(&pixels)) return nullptr;
+    auto texture =
+        graphic->getKGLGraphic()->createTextTexture(pixels.addr(), pixels.width(), pixels.height());
+    if (texture) texture->premultiplied = true;
+    return texture;
 }
 
 void FontDrawer::setAttribute(const TextPainterAttribute& attribute) {
@@ -181,40 +179,65 @@ std::vector<float> FontDrawer::getTextWidths(const std::string& line) const {
     return widths;
 }
 
-SkIRect FontDrawer::getDrawnPart(const TextLayout& layout) const {
-    SkRect part = layout.ink;
-    if (part.isEmpty()) return SkIRect::MakeEmpty();
-    const float stroke = attribute_.getStrokeWidth() / 100 * font_.getSize() / 2;
-    part.outset(stroke, stroke);
-    if (attribute_.hasShadow()) {
-        const Eigen::Vector2f offset = attribute_.getShadowOffset();
-        const float blur = attribute_.getShadowBlurRadius() * 1.5f;
-        part.join(part.makeOffset(offset.x(), offset.y()).makeOutset(blur, blur));
-    }
-    return part.makeOutset(1, 1).roundOut();
+SkIRect FontDrawer::getLetters(const TextLayout& layout) const {
+    if (layout.ink.isEmpty()) return SkIRect::MakeEmpty();
+    const float room = getStrokePixels() / 2 + 1;
+    return layout.ink.makeOutset(room, room).roundOut();
 }
 
-std::shared_ptr<KGLTexture> FontDrawer::draw(Graphic* graphic, const TextLayout& layout,
-                                             const SkIRect& part) const {
-    const SkPoint corner{SkScalar(part.left()), SkScalar(part.top())};
-    return drawPicture(graphic, part.size(), corner, [&](SkCanvas& canvas) {
-        if (attribute_.hasShadow()) {
-            const Eigen::Vector2f offset = attribute_.getShadowOffset();
-            const float sigma = attribute_.getShadowBlurRadius() / 2;
-            SkPaint layer;
-            layer.setImageFilter(
-                SkImageFilters::DropShadow(offset.x(), offset.y(), sigma, sigma,
-                                           toSkia(attribute_.shadowColor).toSkColor(), nullptr));
-            canvas.saveLayer(nullptr, &layer);
-        }
-        // The outline lies half inside the letters; they cover that half.
-        if (attribute_.strokeWidth > 0) {
-            drawLines(canvas, layout, attribute_.strokeColor, attribute_.strokeGradient,
-                      attribute_.getStrokeWidth() / 100 * font_.getSize());
-        }
-        drawLines(canvas, layout, attribute_.textColor, attribute_.textGradient, 0);
-        canvas.restoreToCount(1);
-    });
+SkIRect FontDrawer::getShadow(const SkIRect& letters) const {
+    const Eigen::Vector2i offset = getShadowPixels();
+    const int blur = std::ceil(attribute_.getShadowBlurRadius() * 1.5f);
+    return letters.makeOffset(offset.x(), offset.y()).makeOutset(blur, blur);
+}
+
+SkIRect FontDrawer::getDrawnPart(const TextLayout& layout) const {
+    SkIRect part = getLetters(layout);
+    if (!part.isEmpty() && attribute_.hasShadow()) part.join(getShadow(part));
+    return part;
+}
+
+sk_sp<SkSurface> FontDrawer::draw(const TextLayout& layout, const SkIRect& part) const {
+    auto surface = makeSurface(part, kRGBA_8888_SkColorType);
+    if (!surface) return nullptr;
+    if (attribute_.hasShadow()) drawShadow(*surface->getCanvas(), layout, part);
+    drawLetters(*surface->getCanvas(), layout);
+    return surface;
+}
+
+// Only the letters' coverage is blurred: that is four times faster than blurring a picture of them.
+void FontDrawer::drawShadow(SkCanvas& canvas, const TextLayout& layout, const SkIRect& part) const {
+    const SkIRect letters = getLetters(layout);
+    auto coverage = makeSurface(letters, kAlpha_8_SkColorType);
+    if (!coverage) return;
+    drawLetters(*coverage->getCanvas(), layout);
+
+    SkPaint paint(toSkia(attribute_.shadowColor));
+    const float sigma = attribute_.getShadowBlurRadius() / 2;
+    if (sigma > 0) paint.setMaskFilter(SkMaskFilter::MakeBlur(kNormal_SkBlurStyle, sigma));
+    const Eigen::Vector2i offset = getShadowPixels();
+    canvas.save();
+    canvas.resetMatrix();
+    canvas.drawImage(coverage->makeImageSnapshot(), letters.left() - part.left() + offset.x(),
+                     part.bottom() - letters.bottom() - offset.y(), SkSamplingOptions(), &paint);
+    canvas.restore();
+}
+
+void FontDrawer::drawLetters(SkCanvas& canvas, const TextLayout& layout) const {
+    // The outline lies half inside the letters; they cover that half.
+    if (attribute_.strokeWidth > 0) {
+        drawLines(canvas, layout, attribute_.strokeColor, attribute_.strokeGradient,
+                  getStrokePixels());
+    }
+    drawLines(canvas, layout, attribute_.textColor, attribute_.textGradient, 0);
+}
+
+float FontDrawer::getStrokePixels() const {
+    return attribute_.getStrokeWidth() / 100 * font_.getSize();
+}
+
+Eigen::Vector2i FontDrawer::getShadowPixels() const {
+    return attribute_.getShadowOffset().array().round().matrix().cast<int>();
 }
 
 void FontDrawer::drawLines(SkCanvas& canvas, const TextLayout& layout, const Eigen::Vector4f& color,
@@ -248,7 +271,7 @@ GlyphPicture FontDrawer::drawChar(Graphic* graphic, char32_t codepoint) const {
     SkPath path;
     if (!glyph || !font.getPath(glyph, &path)) return picture;
 
-    const SkRect box = path.computeTightBounds();
+    const SkIRect box = path.computeTightBounds().roundOut();
     const float size = font.getSize();
     SkScalar advance;
     font.getWidths(&glyph, 1, &advance);
@@ -258,14 +281,13 @@ GlyphPicture FontDrawer::drawChar(Graphic* graphic, char32_t codepoint) const {
     picture.height = box.height() / size;
     picture.advance = advance / size;
 
-    picture.texture =
-        drawPicture(graphic, SkISize::Make(std::ceil(box.width()), std::ceil(box.height())),
-                    {box.left(), box.top()}, [&](SkCanvas& canvas) {
-                        canvas.clear(SK_ColorBLACK);
-                        SkPaint white(SkColors::kWhite);
-                        white.setAntiAlias(true);
-                        canvas.drawPath(path, white);
-                    });
+    auto surface = makeSurface(box, kRGBA_8888_SkColorType);
+    if (!surface) return picture;
+    surface->getCanvas()->clear(SK_ColorBLACK);
+    SkPaint white(SkColors::kWhite);
+    white.setAntiAlias(true);
+    surface->getCanvas()->drawPath(path, white);
+    picture.texture = uploadPicture(graphic, surface);
     return picture;
 }
 

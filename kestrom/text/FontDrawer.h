@@ -7,6 +7,7 @@
 #include "kestrom/graphics/Graphic.h"
 #include "kestrom/text/SkTextFontManager.h"
 #include "kestrom/text/TextPainterAttribute.h"
+#include "skia/core/SkSurface.h"
 #include "skia/core/SkTextBlob.h"
 
 class SkCanvas;
@@ -51,13 +52,20 @@ public:
 
     // The part of the picture that isn't empty, seen from the top left corner of the text.
     SkIRect getDrawnPart(const TextLayout& layout) const;
-    std::shared_ptr<KGLTexture> draw(Graphic* graphic, const TextLayout& layout,
-                                     const SkIRect& part) const;
+    sk_sp<SkSurface> draw(const TextLayout& layout, const SkIRect& part) const;
 
     // Without a texture when no font has the character, or it is blank.
     GlyphPicture drawChar(Graphic* graphic, char32_t codepoint) const;
 
 private:
+    // Where there are letters with their outlines, and where the shadow of such a place falls.
+    SkIRect getLetters(const TextLayout& layout) const;
+    SkIRect getShadow(const SkIRect& letters) const;
+    float getStrokePixels() const;
+    Eigen::Vector2i getShadowPixels() const;
+
+    void drawShadow(SkCanvas& canvas, const TextLayout& layout, const SkIRect& part) const;
+    void drawLetters(SkCanvas& canvas, const TextLayout& layout) const;
     void drawLines(SkCanvas& canvas, const TextLayout& layout, const Eigen::Vector4f& color,
                    const TextGradientColor& gradient, float strokeWidth) const;
 
@@ -66,6 +74,9 @@ private:
     SkFont font_;
     SkFont fallbackFont_;
 };
+
+// Null for a picture that couldn't be made.
+std::shared_ptr<KGLTexture> uploadPicture(Graphic* graphic, const sk_sp<SkSurface>& picture);
 
 // The texts between line breaks; a break at the very end starts no further line.
 std::vector<std::string> splitStringByLine(const std::string& text);

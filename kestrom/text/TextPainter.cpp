@@ -1,6 +1,10 @@
 #include "kestrom/text/TextPainter.h"
 
 #include <cmath>
+#include <utility>
+
+#include "kestrom/text/Unicode.h"
+#include "kestrom/text/WordBreaker.h"
 
 namespace duzevuzuve {
 namespace {
@@ -26,14 +30,19 @@ std::string shorten(const FontDrawer& drawer, const std::string& line, float max
     return line.substr(0, length) + dots;
 }
 
+// The text in a picture of that size, in the middle from top to bottom.
+std::shared_ptr<KGLTexture> drawInBox(Graphic* graphic, const FontDrawer& drawer,
+                                      const TextLayout& layout, int width, int height,
+                                      int alignment) {
+    const float right = std::max(width - layout.width, 0.f);
+    const int x = alignment == kAlignCenter ? right / 2 : alignment == kAlignRight ? right : 0;
+    const int y = std::max(height - layout.height, 0.f) / 2;
+    return uploadPicture(graphic, drawer.draw(layout, SkIRect::MakeXYWH(-x, -y, width, height)));
+}
+
 std::string fitIntoBox(const FontDrawer& drawer, const std::string& text, float maxWidth,
                        size_t maxLines) {
-    std::vector<std::string> fitted;
-    for (const std::string& line : splitStringByLine(text)) {
-        for (std::string& piece : wrapLine(drawer, line, breakWords(line), maxWidth)) {
-            fitted.push_back(std::move(piece));
-        }
-    }
+    std::vector<std::string> fitted = wrapLines(drawer, text, maxWidth);
     const bool tooLong = fitted.size() > maxLines;
     if (tooLong) {
         // A single line is filled to its end, not only to the end of a word.
@@ -43,9 +52,7 @@ std::string fitIntoBox(const FontDrawer& drawer, const std::string& text, float 
     if (tooLong || drawer.getTextWidths(fitted.back()).back() > maxWidth) {
         fitted.back() = shorten(drawer, fitted.back(), maxWidth);
     }
-    std::string result;
-    for (const std::string& line : fitted) result += (result.empty() ? "" : "\n") + line;
-    return result;
+    return joinLines(fitted);
 }
 
 }  // namespace
@@ -54,7 +61,6 @@ void TextPainter::setText(const std::string& text) {
     std::lock_guard lock(mutex_);
     if (text == text_) return;
     text_ = text;
-    wrapper_.reset();
     dirty_ = true;
 }
 
@@ -70,9 +76,14 @@ bool TextPainter::updateLayoutLocked() {
     dirty_ = false;
     drawer_.setAttribute(attribute_);
     layout_ = drawer_.getTextLayout(text_);
-    if (wrapper_) wrapper_->resetContext();
+    wrappedFor_.reset();
     imageDirty_ = true;
     return true;
+}
+
+// Whether to draw, because of a change or because there is no picture yet.
+bool TextPainter::takeImageDirtyLocked(bool missing) {
+    return std::exchange(imageDirty_, false) || missing;
 }
 
 bool TextPainter::updateNormalTextLayoutTexture(Graphic* graphic,
@@ -80,17 +91,14 @@ bool TextPainter::updateNormalTextLayoutTexture(Graphic* graphic,
                                                 std::vector<MeshTextureMap>& strips) {
     std::lock_guard lock(mutex_);
     updateLayoutLocked();
-    if (attribute_.autoWrap && !text_.empty()) {
-        if (!wrapper_) wrapper_.emplace(text_);
-        if (wrapper_->wrap(drawer_,
-                           {transformer.getCanvasAspect(), transformer.getAffineInfo().scale.y(),
-                            transformer.getLineCanvasHeightRatio()})) {
-            layout_ = drawer_.getTextLayout(wrapper_->getText());
-            imageDirty_ = true;
-        }
+    const CaptionPlace place{transformer.getCanvasAspect(), transformer.getAffineInfo().scale.y(),
+                             transformer.getLineCanvasHeightRatio()};
+    if (attribute_.autoWrap && place != wrappedFor_) {
+        wrappedFor_ = place;
+        layout_ = drawer_.getTextLayout(wrapCaption(drawer_, text_, place));
+        imageDirty_ = true;
     }
-    if (!imageDirty_ && !strips.empty()) return false;
-    imageDirty_ = false;
+    if (!takeImageDirtyLocked(strips.empty())) return false;
     transformer.setVideoAspect(layout_.getAspect());
     transformer.setLineCount(layout_.lines.size());
     drawStripsLocked(graphic, strips);
@@ -108,7 +116,7 @@ void TextPainter::drawStripsLocked(Graphic* graphic, std::vector<MeshTextureMap>
         shown.fRight = std::min(shown.left() + width, picture.right());
         // Neighbours share the pixels at their seam, so that smoothing doesn't show it.
         SkIRect drawn = shown.makeOutset(strips.size() > 1, 0);
-        strips[i].texture = drawer_.draw(graphic, layout_, drawn);
+        strips[i].texture = uploadPicture(graphic, drawer_.draw(layout_, drawn));
         if (!strips[i].texture) continue;
         const auto u = [&](int x) { return float(x - drawn.left()) / drawn.width(); };
         const auto x = [&](int x) { return x * 2 / layout_.width - 1; };
@@ -131,9 +139,39 @@ std::shared_ptr<KGLTexture> TextPainter::drawText(Graphic* graphic, float boxAsp
     if (layout.width > width || layout.lines.size() > maxLines) {
         layout = drawer_.getTextLayout(fitIntoBox(drawer_, text_, width, maxLines));
     }
-    const int left = std::max(width - layout.width, 0.f) / 2;
-    const int top = std::max(height - layout.height, 0.f) / 2;
-    return drawer_.draw(graphic, layout, SkIRect::MakeXYWH(-left, -top, width, height));
+    return drawInBox(graphic, drawer_, layout, width, height, kAlignCenter);
+}
+
+bool TextPainter::updateEngine1TextTexture(Graphic* graphic, std::shared_ptr<KGLTexture>& texture) {
+    std::lock_guard lock(mutex_);
+    updateLayoutLocked();
+    if (!takeImageDirtyLocked(!texture)) return false;
+    float width = std::max(layout_.width, 1.f), height = std::max(layout_.height, 1.f);
+    const float aspect = attribute_.fixAspect;
+    if (aspect >= 0.02f && aspect <= 100) {
+        width = std::max(width, aspect * height);
+        height = width / aspect;
+    }
+    const auto side = [](float pixels) { return (int(std::ceil(pixels)) + 3) & ~3; };
+    texture = drawInBox(graphic, drawer_, layout_, side(width), side(height), attribute_.alignment);
+    return true;
+}
+
+bool TextPainter::updateEngine2TextTexture(Graphic* graphic,
+                                           Engine2FontCharTextureCollection& letters) {
+    std::lock_guard lock(mutex_);
+    updateLayoutLocked();
+    if (!takeImageDirtyLocked(!letters.color)) return false;
+    letters = {};
+    for (const Utf8Character& character : decodeUtf8(text_)) {
+        const char32_t codepoint = character.codepoint;
+        if (codepoint == ' ' || codepoint == '\n') continue;
+        letters.text.push_back(codepoint);
+        auto [entry, added] = letters.characters.try_emplace(codepoint);
+        if (added) entry->second = drawer_.drawChar(graphic, codepoint);
+    }
+    letters.color = graphic->getKGLGraphic()->createSolidColorTexture(attribute_.textColor);
+    return true;
 }
 
 Eigen::Vector2f TextPainter::getNormalTextSize(float lineHeight) {
@@ -142,13 +180,11 @@ Eigen::Vector2f TextPainter::getNormalTextSize(float lineHeight) {
     return normSize(layout_, lineHeight);
 }
 
-Eigen::Vector2f TextPainter::getNormalAutoWrapTextSize(const AutoLineWarp::Place& place,
+Eigen::Vector2f TextPainter::getNormalAutoWrapTextSize(const CaptionPlace& place,
                                                        std::string& wrapped) {
     std::lock_guard lock(mutex_);
     updateLayoutLocked();
-    AutoLineWarp wrapper(text_);
-    wrapper.wrap(drawer_, place);
-    wrapped = wrapper.getText();
+    wrapped = wrapCaption(drawer_, text_, place);
     return normSize(drawer_.getTextLayout(wrapped), place.lineHeight);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -17,6 +18,13 @@ namespace duzevuzuve {
 struct MeshTextureMap {
     std::shared_ptr<KGLTexture> texture;
     SubtitleMeshManager meshes;
+};
+
+// The letters of a text one by one, for scenes that move them.
+struct Engine2FontCharTextureCollection {
+    std::vector<char32_t> text;  // without spaces and line breaks
+    std::map<char32_t, GlyphPicture> characters;
+    std::shared_ptr<KGLTexture> color;  // of the letters
 };
 
 // One text and its looks, as textures. Any thread sets them; the render thread picks the changes up
@@ -45,14 +53,20 @@ public:
     // lineHeight of the height. What doesn't fit ends in "...". Null for an empty text.
     std::shared_ptr<KGLTexture> drawText(Graphic* graphic, float boxAspect, float lineHeight);
 
+    // For templates: the whole text, alone in its texture or, with a fixed aspect, amid the room
+    // that this leaves; and its letters. Both answer whether anything was drawn anew, as it also is
+    // where there is no texture or colour yet.
+    bool updateEngine1TextTexture(Graphic* graphic, std::shared_ptr<KGLTexture>& texture);
+    bool updateEngine2TextTexture(Graphic* graphic, Engine2FontCharTextureCollection& letters);
+
     // Width and height in canvas heights, where a line has that height.
     Eigen::Vector2f getNormalTextSize(float lineHeight);
     // The same after wrapping the text, which is then found in `wrapped`.
-    Eigen::Vector2f getNormalAutoWrapTextSize(const AutoLineWarp::Place& place,
-                                              std::string& wrapped);
+    Eigen::Vector2f getNormalAutoWrapTextSize(const CaptionPlace& place, std::string& wrapped);
 
 private:
     bool updateLayoutLocked();
+    bool takeImageDirtyLocked(bool missing);
     void drawStripsLocked(Graphic* graphic, std::vector<MeshTextureMap>& strips) const;
 
     std::mutex mutex_;
@@ -61,9 +75,9 @@ private:
     bool dirty_ = true;  // text or attributes have changed since the last layout
 
     FontDrawer drawer_;
-    std::optional<AutoLineWarp> wrapper_;  // made for the text when it's first wrapped
     TextLayout layout_;
-    bool imageDirty_ = true;  // the layout has changed since the last drawing
+    std::optional<CaptionPlace> wrappedFor_;  // none: the layout is that of the text as it is
+    bool imageDirty_ = true;                  // the layout has changed since the last drawing
 };
 
 }  // namespace duzevuzuve

@@ -175,3 +175,31 @@ TEST_F(CaptionTest, DrawsWithWhateverFontThereIs) {
         EXPECT_TRUE(Box(draw(*sticker, {320, 180})).empty());
     }
 }
+
+TEST_F(CaptionTest, GivesTemplatesTheTextOrItsLetters) {
+    TextPainter painter;
+    painter.setText("a b\na\xFF");
+    painter.setAttribute(&TextPainterAttribute::fontPath, std::string(kFont));
+    painter.setAttribute(&TextPainterAttribute::fontSize, 40.f);
+    painter.setAttribute(&TextPainterAttribute::fixAspect, 2.f);
+    std::shared_ptr<KGLTexture> texture;
+    EXPECT_TRUE(painter.updateEngine1TextTexture(&graphic, texture));
+    EXPECT_NEAR(double(texture->size.width) / texture->size.height, 2, 0.1);
+    EXPECT_FALSE(painter.updateEngine1TextTexture(&graphic, texture));
+
+    Engine2FontCharTextureCollection letters;
+    EXPECT_TRUE(painter.updateEngine2TextTexture(&graphic, letters));
+    EXPECT_EQ(letters.text, (std::vector<char32_t>{'a', 'b', 'a', 0xFFFD}));
+    ASSERT_EQ(letters.characters.size(), 3u);
+    const GlyphPicture& b = letters.characters['b'];
+    EXPECT_EQ(b.texture->size.width, std::lround(b.width * 40));
+    EXPECT_GT(b.height, letters.characters['a'].height);
+    EXPECT_GT(b.advance, b.width);
+    EXPECT_FALSE(painter.updateEngine2TextTexture(&graphic, letters));
+    painter.setText("");
+    EXPECT_TRUE(painter.updateEngine2TextTexture(&graphic, letters));
+    EXPECT_TRUE(letters.text.empty());
+    texture = nullptr;
+    EXPECT_TRUE(painter.updateEngine1TextTexture(&graphic, texture));
+    EXPECT_NE(texture, nullptr);
+}
