@@ -1,5 +1,8 @@
 #include "kestrom/text/DynSubtitleSticker.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace duzevuzuve {
 
 DynSubtitleSticker::DynSubtitleSticker(std::weak_ptr<EffectHost> host)
@@ -19,7 +22,7 @@ bool DynSubtitleSticker::onCheckProp(const std::string& name, const PropValue& v
     } else if (name == "moveloop") {
         loop_ = value.getIntValue(-1) != 0;
     } else if (name == "movespeed") {
-        speed_ = value.getFloatValue(-1);
+        speed_ = std::min(std::max(0.001, value.getFloatValue(-1)), 200.0);
     } else if (name == "duradaptmv") {
         fitToDuration_ = value.getIntValue(-1) != 0;
     } else if (name == "mventeroff") {
@@ -46,8 +49,9 @@ Eigen::Vector3f DynSubtitleSticker::getAffineTranslate(const VideoCommRenderEnv&
         place = from + (to - from) * t / parentDur;
     } else {
         const double speed = 2 * speed_;  // the frame is 2 units wide
-        if (loop_) t %= int64_t(size / speed * 1e6) + 500'000 + int64_t(2 / speed * 1e6);
-        place = t / 1e6 * speed - outside;
+        const double crossing = (size + 2) / speed, pause = 0.5;
+        const double seconds = t / 1e6;
+        place = (loop_ ? std::fmod(seconds, crossing + pause) : seconds) * speed - outside;
     }
     const bool forwards = direction_ == kRightwards || direction_ == kUpwards;
     position[axis] = forwards ? place : -place;

@@ -180,9 +180,13 @@ std::vector<float> FontDrawer::getTextWidths(const std::string& line) const {
 }
 
 SkIRect FontDrawer::getLetters(const TextLayout& layout) const {
-    if (layout.ink.isEmpty()) return SkIRect::MakeEmpty();
+    constexpr int kFar = 1 << 20;
     const float room = getStrokePixels() / 2 + 1;
-    return layout.ink.makeOutset(room, room).roundOut();
+    const SkRect letters = layout.ink.makeOutset(room, room);
+    SkIRect part = SkIRect::MakeLTRB(-kFar, -kFar, kFar, kFar);
+    const bool any =
+        !layout.ink.isEmpty() && letters.isFinite() && part.intersect(letters.roundOut());
+    return any ? part : SkIRect::MakeEmpty();
 }
 
 SkIRect FontDrawer::getShadow(const SkIRect& letters) const {
@@ -207,7 +211,10 @@ sk_sp<SkSurface> FontDrawer::draw(const TextLayout& layout, const SkIRect& part)
 
 // Only the letters' coverage is blurred: that is four times faster than blurring a picture of them.
 void FontDrawer::drawShadow(SkCanvas& canvas, const TextLayout& layout, const SkIRect& part) const {
-    const SkIRect letters = getLetters(layout);
+    // Those whose shadow falls into this part.
+    const Eigen::Vector2i offset = getShadowPixels();
+    SkIRect letters = getShadow(part.makeOffset(-2 * offset.x(), -2 * offset.y()));
+    if (!letters.intersect(getLetters(layout))) return;
     auto coverage = makeSurface(letters, kAlpha_8_SkColorType);
     if (!coverage) return;
     drawLetters(*coverage->getCanvas(), layout);
@@ -215,7 +222,6 @@ void FontDrawer::drawShadow(SkCanvas& canvas, const TextLayout& layout, const Sk
     SkPaint paint(toSkia(attribute_.shadowColor));
     const float sigma = attribute_.getShadowBlurRadius() / 2;
     if (sigma > 0) paint.setMaskFilter(SkMaskFilter::MakeBlur(kNormal_SkBlurStyle, sigma));
-    const Eigen::Vector2i offset = getShadowPixels();
     canvas.save();
     canvas.resetMatrix();
     canvas.drawImage(coverage->makeImageSnapshot(), letters.left() - part.left() + offset.x(),

@@ -1,5 +1,6 @@
 #include "kestrom/text/TextPainter.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -9,7 +10,9 @@
 namespace duzevuzuve {
 namespace {
 
-constexpr int kMaxStripWidth = 3072;
+constexpr int kMaxSide = 3072;            // of one texture of a caption
+constexpr int64_t kMaxPixels = 64 << 20;  // of all of them; what comes after these isn't drawn
+constexpr int kMaxBox = 8192;
 
 Eigen::Vector2f normSize(const TextLayout& layout, float lineHeight) {
     const float height = lineHeight * layout.lines.size();
@@ -34,6 +37,7 @@ std::string shorten(const FontDrawer& drawer, const std::string& line, float max
 std::shared_ptr<KGLTexture> drawInBox(Graphic* graphic, const FontDrawer& drawer,
                                       const TextLayout& layout, int width, int height,
                                       int alignment) {
+    if (width > kMaxBox || height > kMaxBox) return nullptr;
     const float right = std::max(width - layout.width, 0.f);
     const int x = alignment == kAlignCenter ? right / 2 : alignment == kAlignRight ? right : 0;
     const int y = std::max(height - layout.height, 0.f) / 2;
@@ -46,7 +50,10 @@ std::string fitIntoBox(const FontDrawer& drawer, const std::string& text, float 
     const bool tooLong = fitted.size() > maxLines;
     if (tooLong) {
         // A single line is filled to its end, not only to the end of a word.
-        if (maxLines == 1) fitted[0] = text;
+        if (maxLines == 1) {
+            fitted[0] = text;
+            std::replace(fitted[0].begin(), fitted[0].end(), '\n', ' ');
+        }
         fitted.resize(maxLines);
     }
     if (tooLong || drawer.getTextWidths(fitted.back()).back() > maxWidth) {
@@ -108,22 +115,25 @@ bool TextPainter::updateNormalTextLayoutTexture(Graphic* graphic,
 void TextPainter::drawStripsLocked(Graphic* graphic, std::vector<MeshTextureMap>& strips) const {
     const SkIRect picture = drawer_.getDrawnPart(layout_);
     strips.clear();
-    strips.resize(picture.width() / kMaxStripWidth + 1);
-    const int width = (picture.width() + strips.size() - 1) / strips.size();
-    for (size_t i = 0; i < strips.size(); ++i) {
-        SkIRect shown = picture;
-        shown.fLeft += i * width;
-        shown.fRight = std::min(shown.left() + width, picture.right());
-        // Neighbours share the pixels at their seam, so that smoothing doesn't show it.
-        SkIRect drawn = shown.makeOutset(strips.size() > 1, 0);
-        strips[i].texture = uploadPicture(graphic, drawer_.draw(layout_, drawn));
-        if (!strips[i].texture) continue;
-        const auto u = [&](int x) { return float(x - drawn.left()) / drawn.width(); };
-        const auto x = [&](int x) { return x * 2 / layout_.width - 1; };
-        const auto y = [&](int y) { return 1 - y * 2 / layout_.height; };
-        strips[i].meshes.addMeshRect(
-            {x(shown.left()), x(shown.right()), y(shown.bottom()), y(shown.top())},
-            {u(shown.left()), u(shown.right()), 0, 1});
+    int64_t pixels = 0;
+    for (int top = picture.top(); top < picture.bottom(); top += kMaxSide) {
+        for (int left = picture.left(); left < picture.right(); left += kMaxSide) {
+            const SkIRect shown =
+                SkIRect::MakeLTRB(left, top, std::min(left + kMaxSide, picture.right()),
+                                  std::min(top + kMaxSide, picture.bottom()));
+            // Neighbours share the pixels at their seam, so that smoothing doesn't show it.
+            const SkIRect drawn = shown.makeOutset(1, 1);
+            pixels += int64_t(drawn.width()) * drawn.height();
+            if (pixels > kMaxPixels) return;
+            MeshTextureMap& strip = strips.emplace_back();
+            strip.texture = uploadPicture(graphic, drawer_.draw(layout_, drawn));
+            const auto x = [&](int x) { return x * 2 / layout_.width - 1; };
+            const auto y = [&](int y) { return 1 - y * 2 / layout_.height; };
+            const float u = 1.f / drawn.width(), v = 1.f / drawn.height();
+            strip.meshes.addMeshRect(
+                {x(shown.left()), x(shown.right()), y(shown.bottom()), y(shown.top())},
+                {u, 1 - u, v, 1 - v});
+        }
     }
 }
 
@@ -132,6 +142,7 @@ std::shared_ptr<KGLTexture> TextPainter::drawText(Graphic* graphic, float boxAsp
     std::lock_guard lock(mutex_);
     updateLayoutLocked();
     if (layout_.lines.empty()) return nullptr;
+    lineHeight = std::max(lineHeight, 0.01f);
     const int height = drawer_.getFontHeight() / lineHeight + 1;
     const int width = boxAspect * height;
     const size_t maxLines = std::max(int(1 / lineHeight), 1);

@@ -46,17 +46,28 @@ struct TextPainterAttribute {
     float fontSize = 0;
     float realFontSize = 0;
 
-    float getDrawnFontSize() const { return limit(realFontSize > 0 ? realFontSize : fontSize); }
-    float getStrokeWidth() const { return strokeWidth * getScale(); }
+    float getDrawnFontSize() const {
+        return fontWithin(realFontSize > 0 ? realFontSize : fontSize);
+    }
+    float getStrokeWidth() const { return within(0, strokeWidth * getScale(), 1000); }
     bool hasShadow() const {
         return shadowBlurRadius > 0 || shadowOffset.cwiseAbs().maxCoeff() > 0.00001f;
     }
-    Eigen::Vector2f getShadowOffset() const { return shadowOffset * getScale(); }
-    float getShadowBlurRadius() const { return std::max(shadowBlurRadius, 0.f) * getScale(); }
+    Eigen::Vector2f getShadowOffset() const {
+        const auto pixels = [&](float offset) {
+            return within(-10000, offset * getScale(), 10000);
+        };
+        return {pixels(shadowOffset.x()), pixels(shadowOffset.y())};
+    }
+    float getShadowBlurRadius() const { return within(0, shadowBlurRadius * getScale(), 1000); }
 
 private:
-    static float limit(float size) { return std::clamp(size, 16.f, 512.f); }
-    float getScale() const { return getDrawnFontSize() / limit(fontSize); }
+    // Also of what is no number.
+    static float within(float min, float value, float max) {
+        return std::min(std::max(min, value), max);
+    }
+    static float fontWithin(float size) { return within(16, size, 512); }
+    float getScale() const { return getDrawnFontSize() / fontWithin(fontSize); }
 };
 
 }  // namespace duzevuzuve

@@ -9,7 +9,13 @@ namespace {
 
 using Appearance = ProgressBarAppearance;
 
-const std::pair<const char*, float Appearance::*> kFloats[] = {
+struct FloatProp {
+    const char* name;
+    float Appearance::*value;
+    float max = 1;
+};
+
+const FloatProp kFloats[] = {
     {"effectHeight", &Appearance::effectHeight},
     {"effectPaddingY", &Appearance::effectPaddingY},
     {"segPaddingX", &Appearance::segPaddingX},
@@ -20,7 +26,7 @@ const std::pair<const char*, float Appearance::*> kFloats[] = {
     {"textHeight", &Appearance::textHeight},
     {"textLineHeight", &Appearance::textLineHeight},
     {"textYOffset", &Appearance::textYOffset},
-    {"shadowBlurRadius", &Appearance::shadowBlurRadius},
+    {"shadowBlurRadius", &Appearance::shadowBlurRadius, 100},
 };
 
 const std::pair<const char*, Eigen::Vector4f Appearance::*> kColors[] = {
@@ -38,8 +44,8 @@ const std::pair<const char*, std::string Appearance::*> kStrings[] = {
 float progressOf(const std::vector<SegmentInfo>& segments, int64_t t) {
     double elapsed = 0, total = 0;
     for (const SegmentInfo& segment : segments) {
-        const int64_t start = segment.range.getStartUs(), end = segment.range.getEndUs();
-        elapsed += std::clamp(t, start, end) - start;
+        const double start = segment.range.getStartUs(), end = segment.range.getEndUs();
+        elapsed += std::clamp<double>(t, start, end) - start;
         total += segment.range.getDuration();
     }
     return total > 0 ? elapsed / total : 0;
@@ -51,10 +57,7 @@ VideoSegmentProgressSticker::VideoSegmentProgressSticker(std::weak_ptr<EffectHos
     : VideoEffect(std::move(host)) {
     desc.name = "segprogress";
     desc.addProp("style", appearance_.style, 0, 1);
-    for (const auto& [name, value] : kFloats) {
-        const bool pixels = value == &Appearance::shadowBlurRadius;
-        desc.addProp(name, appearance_.*value, 0.f, pixels ? 100.f : 1.f);
-    }
+    for (const auto& [name, value, max] : kFloats) desc.addProp(name, appearance_.*value, 0.f, max);
     for (const auto& [name, value] : kColors) desc.addProp(name, appearance_.*value);
     for (const auto& [name, value] : kStrings) desc.addProp(name, appearance_.*value);
     desc.addProp("shadowOffset", appearance_.shadowOffset);
@@ -106,8 +109,10 @@ std::optional<SegmentInfo> VideoSegmentProgressSticker::getSegment(int index) co
 
 bool VideoSegmentProgressSticker::onCheckProp(const std::string& name, const PropValue& value) {
     dirty_ = true;
-    for (const auto& [prop, member] : kFloats) {
-        if (name == prop) return appearance_.*member = value.getFloatValue(-1), true;
+    for (const auto& [prop, member, max] : kFloats) {
+        if (name != prop) continue;
+        appearance_.*member = std::min(std::max(0.f, float(value.getFloatValue(-1))), max);
+        return true;
     }
     for (const auto& [prop, member] : kColors) {
         if (name == prop) return appearance_.*member = value.getVec4Value(-1), true;

@@ -1,5 +1,6 @@
 // Libraries that forget a little memory, whatever their caller does. For the address sanitiser.
 extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
-    return "leak:libx265\n"
+    return "leak:libfontconfig\n"
+           "leak:libx265\n"
            "leak:libSDL2\n";
 }
