@@ -40,6 +40,12 @@ public:
         dirty_ = true;
     }
 
+    // Whether the last update is out of date.
+    bool isDirty() const {
+        std::lock_guard lock(mutex_);
+        return dirty_;
+    }
+
     // The height of one line in pixels where the text is shown. Changes of up to half a pixel don't
     // count.
     void setRealFontSize(float size);
@@ -69,7 +75,7 @@ private:
     bool takeImageDirtyLocked(bool missing);
     void drawStripsLocked(Graphic* graphic, std::vector<MeshTextureMap>& strips) const;
 
-    std::mutex mutex_;
+    mutable std::mutex mutex_;
     std::string text_;
     TextPainterAttribute attribute_;
     bool dirty_ = true;  // text or attributes have changed since the last layout

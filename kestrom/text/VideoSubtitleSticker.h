@@ -21,6 +21,7 @@ public:
 protected:
     bool onCheckProp(const std::string& name, const PropValue& value) override;
     bool onCheckStrProp(const std::string& name, const PropStrValue& value) override;
+    bool somethingDirty() override { return configer_.getPainter().isDirty(); }
     MediaRenderState doRender(VideoCommRenderEnv& env, VideoCustomRenderInfo& info) override;
 
     SubtitleAffineTransformer transformer_;

@@ -54,6 +54,27 @@ TEST_F(CaptionTest, KeepsItsPlaceAndShapeWhileItGrows) {
     }
 }
 
+TEST_F(CaptionTest, IsMirroredInItsOwnPlace) {
+    auto sticker = caption("Lg");
+    const platform::Image plain = draw(*sticker, {320, 184});
+    const auto difference = [&](bool upsideDown, bool leftToRight) {
+        sticker->setIntVal("vmirror", upsideDown);
+        sticker->setIntVal("hmirror", leftToRight);
+        const platform::Image image = draw(*sticker, {320, 184});
+        double sum = 0;
+        for (int y = 0; y < 184; ++y) {
+            for (int x = 0; x < 320; ++x) {
+                const int from = (upsideDown ? 183 - y : y) * 320 + (leftToRight ? 319 - x : x);
+                sum += std::abs(image.rgba[(y * 320 + x) * 4] - plain.rgba[from * 4]);
+            }
+        }
+        return sum / (320 * 184);
+    };
+    EXPECT_LT(difference(true, false), 0.1);
+    EXPECT_LT(difference(false, true), 0.1);
+    EXPECT_LT(difference(true, true), 0.1);
+}
+
 TEST_F(CaptionTest, CrossesTheFrame) {
     const KGL::Extent2D size{320, 180};
     const auto centerAt = [&](VideoEffect& sticker, double seconds) {
@@ -84,6 +105,17 @@ TEST_F(CaptionTest, CrossesTheFrame) {
         EXPECT_NEAR(centerAt(*sticker, 5).second, 90, 6);
         EXPECT_EQ(centerAt(*sticker, 9.99).first, -1);
     }
+}
+
+// A paused preview asks for this.
+TEST_F(CaptionTest, IsOutOfDateOnlyAfterAChange) {
+    auto sticker = caption("text");
+    draw(*sticker, {320, 184});
+    EXPECT_FALSE(sticker->propertiesChanged());
+    sticker->as<TextAttributeConfiger>("textconfiger")->setGradientColor(false, {{{}, {}}, {}});
+    EXPECT_TRUE(sticker->propertiesChanged());
+    draw(*sticker, {320, 184});
+    EXPECT_FALSE(sticker->propertiesChanged());
 }
 
 TEST_F(CaptionTest, LooksAsItDidWhenItWasLookedAt) {
