@@ -25,7 +25,9 @@ public:
     int64_t getTimelineOut() const;
 
     int getClipCount() const;
-    // Cuts a clip in two; the time counts from its start.
+    // Cuts a clip in two; the time counts from its start. Played, nothing changes, except that the
+    // effects, the place and the colours stay with the first half. The transition behind the clip
+    // and its fade-out go to the second. False within a transition, and 0.1 s from either end.
     bool splitClip(int index, int64_t time);
     bool moveClip(int from, int to);
     bool switchTwoClips(int one, int two);

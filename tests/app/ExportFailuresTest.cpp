@@ -109,6 +109,11 @@ TEST_F(ExportFailures, SayWhatIsWrongAndLeaveTheOlderFilm) {
              a.film->appendClip("red.mp4")->setTrackDuration(9 * kSecond);
              a.context->getTimeline()->appendAudioTrack()->appendClip("half.flac");
          }},
+        {"half.flac: breaks off after 6.7 of 14 seconds",
+         [](Attempt& a) {
+             a.film->appendClip("red.mp4")->setTrackDuration(9 * kSecond);
+             a.context->getTimeline()->appendAudioTrack()->appendClip("half.flac")->setLoop(true);
+         }},
         {"endless.mkv: breaks off after 4", [](Attempt& a) { a.film->appendClip("endless.mkv"); }},
         {"damaged.mp4: its ", [](Attempt& a) { a.film->appendClip("damaged.mp4"); }},
         {"foreign.mp4: this build can't decode av1",

@@ -1,4 +1,4 @@
-// What an edit doesn't touch keeps its picture: films are exported before and after it,
+// What an edit doesn't touch keeps its picture and sound: films are exported before and after it,
 // and compared.
 
 #include <gtest/gtest.h>
@@ -11,6 +11,7 @@
 #include "kestrom/timeline/VideoMainTrack.h"
 #include "tests/support/EventLog.h"
 #include "tests/support/Fixtures.h"
+#include "tests/support/HeardSound.h"
 #include "tests/support/MediaFile.h"
 #include "tests/support/TemporaryFile.h"
 
@@ -37,7 +38,25 @@ protected:
     }
 };
 
-using Film = std::vector<AVFramePtr>;  // 30 fps
+constexpr int kRate = 44100;
+
+struct Film {
+    explicit Film(const std::string& path) : pictures(MediaFile(path).decode(AVMEDIA_TYPE_VIDEO)) {
+        for (const AVFramePtr& frame : MediaFile(path).decode(AVMEDIA_TYPE_AUDIO)) {
+            const auto* left = reinterpret_cast<const float*>(frame->data[0]);
+            sound.insert(sound.end(), left, left + frame->nb_samples);
+        }
+    }
+    // How loud one tone is from that time on.
+    double levelAt(double seconds, double hertz) const {
+        constexpr int kCount = kRate / 20;  // whole periods of each tone in the film
+        const auto start = size_t(seconds * kRate);
+        return start + kCount <= sound.size() ? toneLevel(&sound[start], kCount, hertz, kRate) : 0;
+    }
+
+    std::vector<AVFramePtr> pictures;  // 30 fps
+    std::vector<float> sound;
+};
 
 double difference(const AVFrame& a, const AVFrame& b) {
     int64_t sum = 0;
@@ -94,7 +113,7 @@ protected:
         context.compile(setting);
         EXPECT_EQ(events->waitForEnd(), "AVMuxerEnd");
         context.stop();
-        return MediaFile(setting->path).decode(AVMEDIA_TYPE_VIDEO);
+        return Film(setting->path);
     }
 
     std::shared_ptr<EventLog> events = std::make_shared<EventLog>();
@@ -107,8 +126,17 @@ protected:
 void expectSame(const Film& before, const Film& after, const Part& part) {
     for (int i = int(std::lround(part.from * 30)); i < int(std::lround(part.to * 30)); ++i) {
         const size_t now = size_t(i + std::lround((part.now - part.from) * 30));
-        ASSERT_LT(now, after.size());
-        ASSERT_LT(difference(*before[size_t(i)], *after[now]), 3) << "picture at " << i / 30.0;
+        ASSERT_LT(now, after.pictures.size());
+        ASSERT_LT(difference(*before.pictures[size_t(i)], *after.pictures[now]), 3)
+            << "picture at " << i / 30.0;
+    }
+    const double shift = part.now - part.from;
+    for (double t = part.from; t + 0.05 <= part.to; t += 0.05) {
+        for (int tone : {500, 1000, 2000})
+            ASSERT_NEAR(before.levelAt(t, tone), after.levelAt(t + shift, tone), 0.02)
+                << tone << " Hz at " << t;
+        ASSERT_NEAR(before.levelAt(t + shift, 440), after.levelAt(t + shift, 440), 0.02)
+            << "music at " << t + shift;
     }
 }
 
@@ -149,13 +177,13 @@ TEST_F(Edits, KeepWhatTheyDontTouch) {
          {{0, 7.2, 0}}},
         {"move",
          [](auto& film) { film.moveClip(4, 3); },
-         {{0, 5.2, 0}, {5.2, 6.2, 6.2}, {6.2, 7.2, 5.2}}},
+         {{0, 5.2, 0}, {5.2, 6.1, 6.2}, {6.2, 7.1, 5.2}}},  // a film's end fades out
         {"trim",
          [](auto& film) { film.getClipByIndex(2)->setTrimOutPoint(1500000); },
-         {{0, 4.7, 0}, {5.2, 7.2, 4.7}}},
+         {{0, 4.6, 0}, {5.2, 7.1, 4.7}}},
     };
     const Film before = exported();
-    ASSERT_EQ(before.size(), 216U);
+    ASSERT_EQ(before.pictures.size(), 216U);
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         fill();
