@@ -72,7 +72,7 @@ void AVSourceAudioRender::doRenderEvent(RenderEvent event) {
             break;
         }
         case RenderEvent::kEndOfStream:
-            endRun(longFade());
+            endRun(parent_.getJoins().end ? joinFade() : longFade());
             pushAudioQueue(true);
             break;
         case RenderEvent::kLoopSwitch: {
@@ -203,7 +203,19 @@ void AVSourceAudioRender::beginRun(int64_t start) {
     run_ = Run{start};
     runTime_ = ptsInfo_.getStreamPtsFromRawPts(wrapsTaken_, start);
     if (curveSpeed_) curveSpeed_->seekToRawPtsUs(start);
-    ramper_.reBeginRamper(std::exchange(startsAnew_, false) ? longFade() : shortFade());
+    ramper_.reBeginRamper(fadeIn());
+}
+
+int AVSourceAudioRender::fadeIn() {
+    if (!std::exchange(startsAnew_, false)) return shortFade();
+    const bool cameFromBefore =
+        seekTaken_.parentPeriod.start < 0 && seekTaken_.sourcePeriod.start == 0;
+    return cameFromBefore && parent_.getJoins().start ? joinFade() : longFade();
+}
+
+// Stretched sound has another phase on each side.
+int AVSourceAudioRender::joinFade() const {
+    return curveSpeed_ || voiceChange_.getVoiceChangeFilter() ? shortFade() : 0;
 }
 
 void AVSourceAudioRender::endRun(int fadeOutSamples) {

@@ -57,6 +57,8 @@ private:
     bool waitsForVideo(const PlayPoint& point) const;
     void updateFilters();
     void updateCurveSpeed();
+    int fadeIn();  // of the run that begins; all of them in samples
+    int joinFade() const;
     int longFade() const { return targetFormat_.sampleRate / 10; }
     int shortFade() const { return targetFormat_.sampleRate / 200; }  // only against clicks
 

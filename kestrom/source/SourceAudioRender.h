@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "kestrom/core/AVSampleAttributes.h"
+#include "kestrom/core/Snapshot.h"
 #include "kestrom/media/clip/SourceAttributes.h"
 #include "kestrom/media/clip/SourceAudioRenderTarget.h"
 #include "kestrom/media/filter/VolumeAdjuster.h"
@@ -19,6 +20,14 @@ public:
 
     void setVolume(float volume);  // at least 0
     void setFadeDur(const AudioFadeAttribute& fade);
+    // Ends of the clip where a neighbour plays on in the same media: there the sound doesn't break.
+    struct Joins {
+        bool start = false;
+        bool end = false;
+    };
+    void setJoins(Joins joins) { joins_.set(joins); }
+    Joins getJoins() const { return joins_.get(); }
+
     void setAudioSampleAttribute(const AVSampleAttributes& format);
     AVSampleAttributes getAudioSampleAttribute() const;
 
@@ -31,6 +40,7 @@ private:
     void updateFadeRangeLocked();
     void adjustVolume(float volume, SourceAudioRenderTarget& target);
 
+    Snapshot<Joins> joins_;
     float volume_ = 1.0F;
     AudioFadeAttribute fade_;
     AVSampleAttributes format_{AV_SAMPLE_FMT_FLT, 44100, 2};

@@ -288,6 +288,22 @@ bool Clip::couldLoopToEndOfTimeline() const {
     return !trackRange_.isOutForced();
 }
 
+bool Clip::goesOnFrom(const Clip& before) const {
+    if (!hasMedia() || source_.getSrcPath() != before.source_.getSrcPath()) return false;
+    SourceSettingAttribute settings = source_.getSettingAttr();
+    const SourceSettingAttribute others = before.source_.getSettingAttr();
+    const AVTimeRange played = before.getTrackRange();
+    const bool playedOut = played.getDuration() == before.source_.getRealDuration();
+    settings.trimRange = others.trimRange;
+    return settings == others && !settings.loop && playedOut &&
+           played.getEndUs() == getTrackRange().getStartUs() &&
+           before.getTrimRange().getEndUs() == getTrimRange().getStartUs();
+}
+
+void Clip::setSoundJoins(bool atStart, bool atEnd) {
+    if (auto render = source_.getAudioRender()) render->setJoins({atStart, atEnd});
+}
+
 int64_t Clip::clipTimeToSourceTime(int64_t t) const {
     if (t < 0) return t;
     std::shared_lock lock(mutex_);

@@ -87,6 +87,11 @@ public:
     AVTimeRange getPlayingRange(bool limitInTrackDur = false) const;  // in track time
     AVTimeRange getTrackClipRange() const;                            // in track time
 
+    // Whether this clip plays on in the media of the one before it, as if they were one clip; and
+    // what the layout found out about the clip's two ends.
+    bool goesOnFrom(const Clip& before) const;
+    void setSoundJoins(bool atStart, bool atEnd);
+
     // The length that the clip needs before transitions are added.
     int64_t getWorkDuration() const;
     bool couldLoopToEndOfTimeline() const;

@@ -161,6 +161,10 @@ int64_t Track::updateClipTrackRangeLocked(int first) {
         layoutClipLocked(*clips_.items[i], i == count - 1, state);
         layout_.push_back(state);
     }
+    const auto joined = [&](int cut) {
+        return cut > 0 && cut < count && clips_.items[cut]->goesOnFrom(*clips_.items[cut - 1]);
+    };
+    for (int i = start; i < count; ++i) clips_.items[i]->setSoundJoins(joined(i), joined(i + 1));
     return layout_.back().longest;
 }
 

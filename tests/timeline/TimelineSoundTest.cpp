@@ -89,7 +89,28 @@ TEST_F(TimelineSoundTest, LoopsMusicToTheEnd) {
     clip->setLoop(true);
     mixFrom(0);
     EXPECT_NEAR(double(sound.size()) / 2 / kRate, 3, 0.05);
-    for (double t : {0.5, 1.5, 2.9}) EXPECT_GT(peakAt(t), 0.05) << t;
+    // The music hardly breaks off between two rounds.
+    const float full = peakAt(0.5);
+    EXPECT_GT(full, 0.05);
+    for (double t : {0.97, 1.02, 1.5, 1.97, 2.02, 2.85}) EXPECT_GT(peakAt(t), full * 0.95) << t;
+}
+
+// Each cut lies amid a tone, and nobody hears it.
+TEST_F(TimelineSoundTest, SplitsLeaveTheSoundWhole) {
+    const auto track = timeline->insertAudioTrack(-1);
+    const auto clip = track->insertClip(fixture("audio_only.m4a"), -1, 0, 2500000);
+    mixFrom(0);
+    const std::vector<float> whole = sound;
+    for (const int64_t cut : {1234567, 700001, 300123}) ASSERT_TRUE(track->splitClip(0, cut));
+    mixFrom(0);
+    ASSERT_EQ(sound.size(), whole.size());
+    for (size_t i = kRate / 5; i < whole.size(); ++i) ASSERT_NEAR(sound[i], whole[i], 0.001) << i;
+
+    // Where another moment of the media follows, the sound fades.
+    ASSERT_TRUE(track->moveClip(0, 1));
+    mixFrom(0);
+    EXPECT_LT(peakAt(0.4), 0.03);
+    EXPECT_GT(peakAt(0.55), 0.08);
 }
 
 }  // namespace
