@@ -10,23 +10,38 @@ namespace {
 
 enum class Fade { kIn, kOut };
 
+// How much of the block that begins at start lies before the end.
+int playedSamples(const SourceAudioRenderTarget& target, int64_t start, int64_t end) {
+    if (end >= start + target.getDurationUs()) return target.getSampleCount();
+    return int(std::max<int64_t>(end - start, 0) * target.getFormat().sampleRate / AV_TIME_BASE);
+}
+
+// A clip may end before its media.
+void silenceAfter(int64_t end, int64_t start, SourceAudioRenderTarget& target) {
+    const int played = playedSamples(target, start, end);
+    const AVSampleAttributes& format = target.getFormat();
+    av_samples_set_silence(target.getFrameExtentData(), played, target.getSampleCount() - played,
+                           format.channels, static_cast<AVSampleFormat>(format.format));
+}
+
 // Gains are linear in time: from 0 where a fade-in starts to 1 at its end, and the other way round.
 void fadeTarget(Fade fade, const AVTimeRange& range, int64_t start,
                 SourceAudioRenderTarget& target) {
-    const int64_t end = start + target.getDurationUs();
+    const bool in = fade == Fade::kIn;
+    const int64_t blockEnd = start + target.getDurationUs();
+    const int64_t end = in ? blockEnd : std::min(blockEnd, range.getEndUs());
     const RampFunction ramp = getRampFunction(target.getFormat().format);
     if (!ramp || !range.isIntersect(start, end)) return;
 
     const int64_t rate = target.getFormat().sampleRate;
     const auto samplesIn = [rate](int64_t us) { return us * rate / AV_TIME_BASE; };
-    const bool in = fade == Fade::kIn;
     const int64_t silentSide = in ? start - range.getStartUs() : range.getEndUs() - end;
     const int64_t loudSide = in ? range.getEndUs() - start : end - range.getStartUs();
 
     const double length = static_cast<double>(range.getDuration());
     double gain = static_cast<double>(std::max<int64_t>(silentSide, 0)) / length;
     const double step = 1.0 / std::max<int64_t>(samplesIn(range.getDuration()), 1);
-    const int total = target.getSampleCount();
+    const int total = playedSamples(target, start, end);
     const int count = static_cast<int>(std::min<int64_t>(samplesIn(loudSide), total));
     ramp(target.getFrameExtentData(), in ? 0 : total - count, count, target.getFormat().channels,
          in, step, &gain);
@@ -45,12 +60,17 @@ void SourceAudioRender::updateAudioTargetWithFadeAndVolume(const PlayPoint& poin
     std::shared_lock lock(lock_);
     const float volume = volume_;
     const AVTimeRange fadeIn = fadeInRange_;
-    const AVTimeRange fadeOut = fadeOutRange_;
+    AVTimeRange fadeOut = fadeOutRange_;
     lock.unlock();
+    constexpr int64_t kSoftEnd = 5000;  // against clicks
+    const int64_t end = fadeOut.getEndUs();
+    const bool breaks = !getJoins().end;
+    if (breaks) fadeOut.setRange(std::min(fadeOut.getStartUs(), end - kSoftEnd), end);
 
     adjustVolume(volume, target);
     fadeTarget(Fade::kIn, fadeIn, point.getPtsUs(), target);
     fadeTarget(Fade::kOut, fadeOut, point.getPtsUs(), target);
+    if (breaks) silenceAfter(end, point.getPtsUs(), target);
 }
 
 void SourceAudioRender::adjustVolume(float volume, SourceAudioRenderTarget& target) {
