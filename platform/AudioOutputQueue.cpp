@@ -3,8 +3,8 @@
 #include <SDL2/SDL.h>
 
 #include <algorithm>
-#include <atomic>
 #include <chrono>
+#include <condition_variable>
 #include <cstring>
 #include <thread>
 
@@ -23,6 +23,7 @@ AudioOutputQueue::Listener& listener() {
 class AudioOutputQueue::Output {
 public:
     virtual ~Output() = default;
+    virtual void setRunning(bool running) = 0;
 };
 
 class AudioOutputQueue::SoundDevice : public Output {
@@ -40,13 +41,13 @@ public:
             static_cast<AudioOutputQueue*>(user)->play(out, bytes);
         };
         device_ = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
-        if (device_) SDL_PauseAudioDevice(device_, 0);
     }
     ~SoundDevice() override {
         if (device_) SDL_CloseAudioDevice(device_);
         if (initialised_) SDL_QuitSubSystem(SDL_INIT_AUDIO);
     }
     bool works() const { return device_ != 0; }
+    void setRunning(bool running) override { SDL_PauseAudioDevice(device_, running ? 0 : 1); }
 
 private:
     bool initialised_ = false;
@@ -56,23 +57,45 @@ private:
 class AudioOutputQueue::Pacer : public Output {
 public:
     Pacer(AudioOutputQueue& queue, int sampleRate)
-        : thread_([this, &queue, sampleRate] {
-              std::vector<uint8_t> heard(size_t(kPeriodFrames) * queue.frameBytes_);
-              const auto start = std::chrono::steady_clock::now();
-              for (int64_t frames = 0; !ended_; frames += kPeriodFrames) {
-                  queue.play(heard.data(), int(heard.size()));
-                  std::this_thread::sleep_until(
-                      start + std::chrono::microseconds(frames * 1000000 / sampleRate));
-              }
-          }) {}
+        : queue_(queue), sampleRate_(sampleRate), thread_([this] { run(); }) {}
     ~Pacer() override {
-        ended_ = true;
+        setState(State::kEnded);
         thread_.join();
     }
+    void setRunning(bool running) override { setState(running ? State::kRunning : State::kPaused); }
 
 private:
-    std::atomic<bool> ended_ = false;
-    std::thread thread_;
+    enum class State { kPaused, kRunning, kEnded };
+
+    void setState(State state) {
+        std::lock_guard lock(mutex_);
+        state_ = state;
+        changed_.notify_all();
+    }
+    void run() {
+        std::vector<uint8_t> heard(size_t(kPeriodFrames) * queue_.frameBytes_);
+        std::unique_lock lock(mutex_);
+        while (state_ != State::kEnded) {
+            changed_.wait(lock, [this] { return state_ != State::kPaused; });
+            const auto start = std::chrono::steady_clock::now();
+            for (int64_t frames = kPeriodFrames; state_ == State::kRunning;
+                 frames += kPeriodFrames) {
+                lock.unlock();
+                queue_.play(heard.data(), int(heard.size()));
+                lock.lock();
+                changed_.wait_until(
+                    lock, start + std::chrono::microseconds(frames * 1000000 / sampleRate_),
+                    [this] { return state_ != State::kRunning; });
+            }
+        }
+    }
+
+    AudioOutputQueue& queue_;
+    const int sampleRate_;
+    std::mutex mutex_;
+    std::condition_variable changed_;
+    State state_ = State::kPaused;
+    std::thread thread_;  // last: it uses the others
 };
 
 AudioOutputQueue::AudioOutputQueue(int sampleRate, int channels, Returned returned)
@@ -92,8 +115,11 @@ void AudioOutputQueue::enqueue(AudioBuffer* buffer) {
 }
 
 void AudioOutputQueue::setRunning(bool running) {
-    std::lock_guard lock(mutex_);
-    running_ = running;
+    {
+        std::lock_guard lock(mutex_);
+        running_ = running;
+    }
+    output_->setRunning(running);
 }
 
 void AudioOutputQueue::reset() {

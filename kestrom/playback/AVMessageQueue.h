@@ -25,6 +25,7 @@ public:
     void removeMessage(AVMessage::Id id) {
         std::erase_if(messages_, [id](const AVMessage& message) { return message.id == id; });
     }
+    bool empty() const { return messages_.empty(); }
     std::optional<AVMessage> pop() {
         if (messages_.empty()) return std::nullopt;
         const AVMessage first = messages_.front();

@@ -52,7 +52,9 @@ void AudioRenderDevice::runLoop(AudioRenderDriver& driver) {
         }
         mixing = check == Check::kMix;
         if (check == Check::kEnd) return;
-        if (check == Check::kIdle) wait(20);
+        if (check != Check::kIdle) continue;
+        std::unique_lock lock(waitMutex_);
+        sleep(lock, [this] { return !messages_.empty(); });
     }
     if (mixing) driver.stopAudioRender();
 }

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <fstream>
+#include <functional>
 #include <iterator>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <random>
 #include <thread>
 
@@ -99,7 +101,8 @@ protected:
     void append(const Piece& piece) {
         const int64_t start = end - piece.overlap;
         pieces[start] = piece;
-        track->insertClip(piece.file, -1, piece.in, piece.out)->setTrackInPoint(start, true);
+        const auto clip = track->insertClip(piece.file, -1, piece.in, piece.out);
+        if (piece.overlap > 0) clip->setTrackInPoint(start, true);
         end = start + piece.out - piece.in;
     }
 
@@ -108,13 +111,20 @@ protected:
         for (int i = 0; i < 10000 && !condition(); ++i) std::this_thread::sleep_for(2ms);
         return condition();
     }
+    // Begins with silence, so that the first tone begins after it.
+    static constexpr int kLead = kRate / 10;
+    std::vector<float> heardSound() const {
+        std::vector<float> sound = heard.samples();
+        sound.insert(sound.begin(), kLead, 0);
+        return sound;
+    }
+
     void playToTheEnd(int64_t from) {
         heard.follow([this] { return context.getPlayPts(); });
         context.seek(from);
         context.play();
         EXPECT_FALSE(pictures->waitForValue("endTlPlay").empty());
-        std::vector<float> sound = heard.samples();
-        sound.insert(sound.begin(), kRate / 10, 0);
+        const std::vector<float> sound = heardSound();
         SCOPED_TRACE("played");
         checkSound(sound, from);
         checkPictures(pictures->take(), from);
@@ -124,7 +134,7 @@ protected:
         std::vector<double> ahead;
         for (const auto& [sample, position] : heard.positions()) {
             for (size_t i = 0; i < ticks.size(); ++i) {
-                const double sinceTick = double(sample) / kRate + 0.1 - double(ticks[i]) / kRate;
+                const double sinceTick = double(int(sample) + kLead - ticks[i]) / kRate;
                 if (std::abs(sinceTick) < 0.2)
                     ahead.push_back(double(position) / 1e6 - tickTime(i, from) - sinceTick);
             }
@@ -202,6 +212,41 @@ std::string scratchedFilm() {
     return path;
 }
 
+// The moment of the media that is due at a time of the timeline, and how fast it plays there. None
+// right at a cut, where either neighbour may be seen.
+struct Due {
+    int64_t time;
+    double speed;
+};
+std::optional<Due> dueAt(const Track& track, int64_t time) {
+    constexpr int64_t kNear = 60000;
+    const auto clip = track.getClipByTimelinePosition(time);
+    const AVTimeRange range = clip ? clip->getTrackRange() : AVTimeRange(0, 0);
+    if (time < range.getStartUs() + kNear || time > range.getEndUs() - kNear) return {};
+    const SourceSettingAttribute settings = clip->getMediaSource().getSettingAttr();
+    const double speed = settings.tone.tempo() * settings.tone.rate();
+    const double played = double(time - range.getStartUs()) * speed;
+    return Due{settings.trimRange.getStartUs() + int64_t(played), speed};
+}
+
+bool pictureFits(const std::optional<Due>& due, int number) {
+    return !due || std::abs(number - double(due->time) / kFrame) < 2 * std::max(due->speed, 1.0);
+}
+
+// The tone of scale.mp4 tells the tenth of a second; where it is stretched, the steps blur.
+constexpr int kToneWindow = kRate / 50;
+bool soundFits(const std::optional<Due>& due, const float* sound) {
+    int loudest = 0;
+    double most = 0;
+    for (int tone = 0; tone < 10; ++tone) {
+        const double level = toneLevel(sound, kToneWindow, 600 + 200 * tone, kRate);
+        if (level > most) most = level, loudest = tone;
+    }
+    if (!due) return true;
+    const double off = std::remainder(double(due->time) / 100000 - loudest - 0.5, 10);
+    return most > 0.01 && std::abs(off) < 1 + 0.3 * due->speed;
+}
+
 }  // namespace
 
 TEST_F(InStep, WhateverAFilmIsMadeOf) {
@@ -249,4 +294,114 @@ TEST_F(InStep, AClipWhoseFirstPictureComesLate) {
     append({"slow", fixture("far_key.mp4"), 9800000, 11700000});
     showWindow();
     playToTheEnd(900000);
+}
+
+TEST_F(InStep, AFilmThatGrowsAtItsEnd) {
+    append({"the film", bars, 300000, 1300000});
+    showWindow();
+    heard.follow([this] { return context.getPlayPts(); });
+    context.play();
+    ASSERT_TRUE(waitUntil([&] { return context.getPlayPts() > 800000; }));
+    append({"appended near the end", bars, 5300000, 6300000});
+    ASSERT_FALSE(pictures->waitForValue("endTlPlay").empty());
+    append({"appended at the end", bars, 8300000, 9200000});
+    ASSERT_TRUE(waitUntil([&] { return context.getPlayPts() >= end - 30000; }));
+    std::this_thread::sleep_for(100ms);
+    checkSound(heardSound(), 0);
+    checkPictures(pictures->take(), 0);
+}
+
+TEST_F(InStep, SoundWithoutAWindow) {
+    append({"one", bars, 300000, 1300000});
+    append({"another", bars, 5300000, 6300000});
+    append({"a third", bars, 8300000, 9200000});
+    context.play();
+    ASSERT_FALSE(pictures->waitForValue("endTlPlay").empty());
+    checkSound(heardSound(), 0);
+}
+
+// A paused preview shows what an edit brings under the play point, and rests.
+TEST_F(InStep, APausedPreview) {
+    append({"the film", bars, 0, 9000000});
+    showWindow();
+    ASSERT_TRUE(pictures->waitForNumbers(kSeekComplete, context.seek(4001000)));
+    EXPECT_EQ(pictures->shownNumber(), 100);
+    track->insertClip(bars, 0, 0, 1700000);
+    EXPECT_TRUE(waitUntil([&] { return pictures->shownNumber() == 57; }));
+    track->removeClip(0);
+    EXPECT_TRUE(waitUntil([&] { return pictures->shownNumber() == 100; }));
+
+    // A seek that nobody sees the end of doesn't keep it busy, nor does the end of the film.
+    context.seek(2000000);
+    context.stop();
+    context.play();
+    ASSERT_TRUE(waitUntil([&] { return context.getPlayPts() > 300000; }));
+    context.pause();
+#ifdef __SANITIZE_ADDRESS__
+    constexpr double kHardlyAnything = 0.05;
+#else
+    constexpr double kHardlyAnything = 0.01;
+#endif
+    const auto load = [] {  // of one core
+        std::this_thread::sleep_for(200ms);
+        const clock_t before = clock();
+        std::this_thread::sleep_for(1s);
+        return double(clock() - before) / CLOCKS_PER_SEC;
+    };
+    EXPECT_LT(load(), kHardlyAnything);
+    context.seek(8800000);
+    context.play();
+    ASSERT_FALSE(pictures->waitForValue("endTlPlay").empty());
+    EXPECT_LT(load(), kHardlyAnything);
+    context.stop();
+    EXPECT_LT(load(), kHardlyAnything);
+}
+
+// Nobody seeks: picture and sound find their places by themselves.
+TEST_F(InStep, RandomEditsWhileItPlays) {
+    std::mt19937 random(5);
+    const auto below = [&](int64_t limit) { return int64_t(random() % uint64_t(limit)); };
+    const auto insert = [&](int index) {
+        const int64_t in = below(16 * kSecond);
+        track->insertClip(fixture("scale.mp4"), index, in, in + kSecond + below(2 * kSecond));
+    };
+    const auto place = [&] { return int(below(track->getClipCount())); };
+    const auto clip = [&] { return track->getClipByIndex(place()); };
+    const std::vector<std::function<void()>> edits{
+        [&] { insert(place()); },
+        [&] { track->removeClip(place()); },
+        [&] { track->moveClip(place(), place()); },
+        [&] { track->splitClip(place(), 100000 + below(kSecond)); },
+        [&] { clip()->setSpeed(below(2) ? 0.5 : 2); },
+        [&] { clip()->setTrimInPoint(below(kSecond)); },
+    };
+
+    for (int i = 0; i < 4; ++i) insert(-1);
+    showWindow();
+    heard.follow([this] { return context.getPlayPts(); });
+    context.play();
+    ASSERT_TRUE(waitUntil([&] { return context.getPlayPts() > 300000; }));
+    int slow = 0;
+    for (int i = 0; i < 12; ++i) {
+        edits[i % edits.size()]();
+        while (context.timeline()->getDuration() < context.getPlayPts() + 3 * kSecond) insert(-1);
+        const int64_t edited = context.getPlayPts();
+        const size_t before = heard.positions().size();
+        pictures->take();
+        ASSERT_TRUE(waitUntil([&] { return context.getPlayPts() > edited + 500000; }));
+
+        int64_t lastWrong = edited;
+        for (const auto& [time, number] : pictures->take())
+            if (!pictureFits(dueAt(*track, time), number)) lastWrong = std::max(lastWrong, time);
+        const std::vector<float> sound = heard.samples();
+        const auto positions = heard.positions();
+        for (size_t p = before; p < positions.size(); ++p) {
+            const auto& [sample, time] = positions[p];
+            if (sample + kToneWindow > sound.size()) break;
+            if (!soundFits(dueAt(*track, time), &sound[sample]))
+                lastWrong = std::max(lastWrong, time);
+        }
+        if (lastWrong > edited + 300000) ++slow;
+    }
+    EXPECT_LE(slow, 1);  // a busy machine may need longer for one
 }

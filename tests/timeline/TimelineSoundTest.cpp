@@ -95,6 +95,17 @@ TEST_F(TimelineSoundTest, LoopsMusicToTheEnd) {
     for (double t : {0.97, 1.02, 1.5, 1.97, 2.02, 2.85}) EXPECT_GT(peakAt(t), full * 0.95) << t;
 }
 
+TEST_F(TimelineSoundTest, AFilmOfSoundAloneIsAsLongAsItsSound) {
+    timeline->removeVideoTrack(0);
+    const auto track = timeline->insertAudioTrack(-1);
+    const auto clip = track->insertClip(fixture("audio_only.m4a"), -1, 0, 2 * kSecond);
+    EXPECT_EQ(timeline->getDuration(), 2 * kSecond);
+    clip->setLoop(true);  // one round, or it would never end
+    EXPECT_EQ(timeline->getDuration(), 2 * kSecond);
+    timeline->insertAudioTrack(-1)->insertClip(fixture("audio_only.m4a"), -1, 0, 2500000);
+    EXPECT_EQ(timeline->getDuration(), 2500000);
+}
+
 // Each cut lies amid a tone, and nobody hears it.
 TEST_F(TimelineSoundTest, SplitsLeaveTheSoundWhole) {
     const auto track = timeline->insertAudioTrack(-1);
