@@ -85,13 +85,18 @@ void addLook(OrielTimeline& timeline, const std::string& name) {
                                  "'; there are: " + listOf(UxVideoEffectManager::getLookNames()));
 }
 
-// Between all clips.
+// Between all clips, and no longer than half of the shortest.
 void addTransitions(OrielVideoTrack& film, const std::string& name) {
     const std::vector<std::string> names = OrielVideoTrack::getTransitionNames();
     if (std::ranges::find(names, name) == names.end())
         throw std::runtime_error("no transition '" + name + "'; there are: " + listOf(names));
+    int64_t duration = kTransitionLength;
+    for (int i = 0; i < film.getClipCount(); ++i) {
+        const auto clip = film.getClipByIndex(i);
+        duration = std::min(duration, (clip->getTrackOut() - clip->getTrackIn()) / 2);
+    }
     for (int i = 0; i + 1 < film.getClipCount(); ++i) {
-        film.addBuiltInTransition(name, i)->setTransitionDuration(kTransitionLength);
+        film.addBuiltInTransition(name, i)->setTransitionDuration(duration);
     }
 }
 
