@@ -162,6 +162,7 @@ struct Named {
 
 std::vector<Named> lookPictures() {
     const Picture burn = glow({1, 1, 1}, {0.55, 0.5, 0.52});
+    const Row gradient{{{0.36, 0.66, 1, 0}, {0.34, 0.6, 1, 0}, {0.34, 0.5, 1, 0}}};
     const auto curvesOf = [](const char* name, const std::vector<Row>& rows) {
         return Named{name, 256, int(rows.size()), curves(rows)};
     };
@@ -207,12 +208,8 @@ std::vector<Named> lookPictures() {
                   {{{0.08, 1, 0.85, 0}, {0.06, 0.97, 0.92, 0}, {0.07, 0.86, 1.05, 0}}}}),
         // A curve a channel above, the gradient that luma picks a colour from below.
         curvesOf("hefe_map_hefe_gradient_map",
-                 {gray({0, 1, 0.95, 0.6}),
-                  gray({0, 0.97, 1, 0.55}),
-                  gray({0.02, 0.88, 1.05, 0.5}),
-                  {{{0.36, 0.66, 1, 0}, {0.34, 0.6, 1, 0}, {0.34, 0.5, 1, 0}}},
-                  {{{0.36, 0.66, 1, 0}, {0.34, 0.6, 1, 0}, {0.34, 0.5, 1, 0}}},
-                  {{{0.36, 0.66, 1, 0}, {0.34, 0.6, 1, 0}, {0.34, 0.5, 1, 0}}}}),
+                 {gray({0, 1, 0.95, 0.6}), gray({0, 0.97, 1, 0.55}), gray({0.02, 0.88, 1.05, 0.5}),
+                  gradient, gradient, gradient}),
         curvesOf("toaster_curves_toaster_color_shift",
                  {{{{0.05, 1, 0.9, 0.3}, {0.03, 0.98, 0.95, 0.3}, {0.07, 0.88, 1.05, 0.2}}},
                   {{{0.11, 1, 0.95, 0}, {0.06, 0.95, 0.95, 0}, {0.14, 0.8, 1, 0}}}}),
