@@ -81,7 +81,8 @@ protected:
         const std::string path = fixture(GetParam().file);
         EXPECT_NEAR(double(OrielMediaInfo::init(path, false)->durationMs()),
                     GetParam().seconds * 1000, 130);
-        track.appendClip(path)->setTrackDuration(int64_t(GetParam().seconds * kSecond));
+        const auto length = int64_t(GetParam().seconds * kSecond);
+        track.appendClip(path, 0, length)->setTrackDuration(length);
         track.appendClip(path, kTrimIn, kTrimOut);
     }
 
@@ -211,7 +212,8 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{.file = "bare.mpg", .silent = true}, Case{"interlaced.ts"},
                     Case{"upright.mov"}, Case{"wide.ts"}, Case{"hlg.mov"}, Case{"pq.mp4"},
                     Case{"cut.mp4"}, Case{"cut.mkv"},
-                    Case{.file = "late_picture.mp4", .seconds = 6, .pictureFrom = 1}),
+                    Case{.file = "late_picture.mp4", .seconds = 6, .pictureFrom = 1},
+                    Case{.file = "late_sound.mp4", .soundFrom = 1}),
     nameOf);
 
 INSTANTIATE_TEST_SUITE_P(People, Sounds,

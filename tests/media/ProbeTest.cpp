@@ -27,6 +27,7 @@ TEST(MediaInfo, TellsWhatAFileHolds) {
              Case{"bframes.ts", AV_CODEC_ID_AAC, AV_CODEC_ID_H264, 320, 25, 4, 0},
              Case{"vp9.webm", AV_CODEC_ID_OPUS, AV_CODEC_ID_VP9, 320, 25, 4, 0},
              Case{"video_only.mp4", 0, AV_CODEC_ID_H264, 318, 25, 2, 0},
+             Case{"late_end.mp4", AV_CODEC_ID_AAC, AV_CODEC_ID_H264, 320, 25, 5, 0},
              Case{"cover.mp3", AV_CODEC_ID_MP3, AV_CODEC_ID_MJPEG, 320, 25, 3, 0},
              Case{"sound.wav", AV_CODEC_ID_PCM_S16LE, 0, 0, 0, 3, 0},
          }) {
