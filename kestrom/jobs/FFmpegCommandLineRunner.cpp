@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <filesystem>
 
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/core/PathUtils.h"
@@ -91,6 +92,15 @@ void FFmpegCommandLineRunner::leaveTask() {
 void FFmpegCommandLineRunner::onFFmpegProgress(int64_t us) {
     const int64_t position = doneDur_ + std::min(us, curTaskDur_);
     reporter.reportProgress(kPlayPosition, std::min(position, totalDur_), totalDur_);
+}
+
+std::string FFmpegCommandLineRunner::newTemporaryFile(const std::string& folder,
+                                                      const std::string& prefix, int number,
+                                                      const std::string& suffix) {
+    const std::string dir =
+        folder.empty() ? std::filesystem::temp_directory_path().string() : folder;
+    fileCache_.push_back(GenerateFilePath(dir, prefix, number, suffix));
+    return fileCache_.back();
 }
 
 void FFmpegCommandLineRunner::clearFileCache() {

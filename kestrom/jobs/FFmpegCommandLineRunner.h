@@ -32,8 +32,10 @@ public:
     // there when it is complete. After an error, none of the job's other lines runs.
     bool runCmdTable(const std::shared_ptr<CmdTable>& table, int64_t expectedUs);
 
-    // Files that the job makes for itself, deleted by clearFileCache() or with the job.
-    void addTemporaryFile(const std::string& path) { fileCache_.push_back(path); }
+    // The path for a file that the job makes for itself, in the given folder or, without one, the
+    // system's. It is deleted by clearFileCache() or with the job.
+    std::string newTemporaryFile(const std::string& folder, const std::string& prefix, int number,
+                                 const std::string& suffix);
     void clearFileCache();
 
     JobReporter reporter;

@@ -50,12 +50,14 @@ std::string content(const std::string& path) {
 
 TEST(CommandLineJob, AddsUpItsProgress) {
     const auto events = std::make_shared<EventLog>();
-    const std::string first = temporaryFile("first.mkv"), second = temporaryFile("second.mkv");
+    std::string first;
+    const std::string second = temporaryFile("second.mkv");
     Job job(events, [&](Job& job) {
         job.addTaskDur(4'000'000);
         job.addTaskDur(2'000'000);
-        job.addTemporaryFile(first);
+        first = job.newTemporaryFile("", "first", 1, ".mkv");
         EXPECT_TRUE(job.runCmdTable(copy(fixture("bframes.mp4"), first), 4'000'000));
+        EXPECT_TRUE(fs::exists(first));
         EXPECT_TRUE(job.runCmdTable(copy(fixture("video_only.mp4"), second), 2'000'000));
     });
     job.startThread();

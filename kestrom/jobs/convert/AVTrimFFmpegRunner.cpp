@@ -32,9 +32,8 @@ bool AVTrimFFmpegRunner::trimAndJoin(std::vector<JobInput>& inputs, int64_t tota
     const std::string suffix = findSuffix(desc_->outFile);
     std::vector<std::string> pieces;
     for (JobInput& input : inputs) {
-        pieces.push_back(GenerateFilePath(desc_->tmpDir, "trimAVClip", int(pieces.size()),
+        pieces.push_back(newTemporaryFile(desc_->tmpDir, "trimAVClip", int(pieces.size()),
                                           suffix.empty() ? ".mp4" : suffix));
-        addTemporaryFile(pieces.back());
         if (!trim(input, pieces.back())) return false;
     }
     return runCmdTable(makeConcatCmdTable(pieces, desc_->outFile, false, kOrientation0), total);

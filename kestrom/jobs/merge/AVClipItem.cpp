@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "kestrom/core/PathUtils.h"
 #include "kestrom/core/StringUtils.h"
 #include "kestrom/media/speed/VariantSpeedCalculator.h"
 
@@ -65,18 +64,13 @@ void AVClipItem::planAudioClip(FFmpegCommandLineRunner& runner, int64_t outputDu
 bool AVClipItem::prepareAudioClip(FFmpegCommandLineRunner& runner, const std::string& tmpDir,
                                   int index) {
     if (!mustLoop()) return true;
-    const auto newFile = [&](const char* prefix) {
-        const std::string file = GenerateFilePath(tmpDir, prefix, index, ".mp4");
-        runner.addTemporaryFile(file);
-        return file;
-    };
     if (mustTrim()) {
-        const std::string cut = newFile("TrimAudioPad");
+        const std::string cut = runner.newTemporaryFile(tmpDir, "TrimAudioPad", index, ".mp4");
         if (!runner.runCmdTable(makeTrimAudio2MP4CmdTable(path, info_, trimRange, cut), trimDur()))
             return false;
         replaceFile(cut);
     }
-    const std::string looped = newFile("PaddingAudio");
+    const std::string looped = runner.newTemporaryFile(tmpDir, "PaddingAudio", index, ".mp4");
     const int64_t length = sourceDur();
     if (!runner.runCmdTable(makeLoopAudio2MP4CmdTable(path, getInfo(), looped, length), length))
         return false;

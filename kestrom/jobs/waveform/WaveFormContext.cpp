@@ -12,8 +12,7 @@ namespace duzevuzuve {
 namespace {
 
 constexpr int kRate = 100;
-constexpr int kFineRate =
-    1000;  // of the parts, so that they can be put together in the right place
+constexpr int kFineRate = 1000;  // of the parts: they are put together to the millisecond
 constexpr int kParts = 5;
 
 struct Part {
@@ -31,10 +30,10 @@ Part readPart(const JobInput& input, const std::function<bool()>& stopped) {
     std::shared_ptr<AVFrame> frame;
     int64_t begin = AV_NOPTS_VALUE;
     while (reader.read(frame) && frame) {
-        if (begin == AV_NOPTS_VALUE) begin = std::max<int64_t>(frame->pts, 0);
+        const int64_t time = std::clamp<int64_t>(frame->pts, 0, input.info.duration);
+        if (begin == AV_NOPTS_VALUE) begin = time;
         // Times of frames are guesses in some files; what is clearly a gap is silence.
-        const int64_t gap =
-            av_rescale(frame->pts - begin, rate, AV_TIME_BASE) - converter.consumed();
+        const int64_t gap = av_rescale(time - begin, rate, AV_TIME_BASE) - converter.consumed();
         if (gap > rate / 20) converter.addSilence(gap);
         converter.convert(reinterpret_cast<const int16_t*>(frame->data[0]), frame->nb_samples);
     }
