@@ -25,6 +25,8 @@ struct OrielEditorListener {
     // What captureFrame and captureColor asked for; the picture may be null.
     virtual void onCapturedFrame(int request, const std::shared_ptr<platform::Image>& picture) {}
     virtual void onCapturedColor(int request, const UxVec4& color) {}
+    // Also for each file that can't be played: once, and the preview goes on without it. The
+    // message is the engine's own word; the context's getErrorText() has one for people.
     virtual void onEditorError(const std::string& message) {}
 };
 

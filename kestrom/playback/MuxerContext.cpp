@@ -40,7 +40,7 @@ MuxerContext::MuxerContext(std::shared_ptr<ExportOutcome> outcome,
 
 void MuxerContext::createFile() {
     file_ = std::make_unique<platform::FileReplacement>(translateFilePath(setting_->path));
-    if (const int error = file_->create()) fail("AVMuxerStartError", AVERROR(error));
+    if (const int error = file_->create()) fail("AVMuxerStartError", describeError(error));
     muxer_ = std::make_unique<AVStreamMuxer>(file_->partPath());
 }
 
@@ -63,8 +63,16 @@ bool MuxerContext::startFile() {
     std::vector<std::string> bsfs;
     video_.addstream(parameters, bsfs);
     if (setting_->exportType == kExportVideo) audio_.addstream(parameters, bsfs);
-    started_ = !parameters.empty() && muxer_->prepare(parameters, bsfs) && muxer_->start();
-    if (!started_) fail("AVMuxerStartError", muxer_->error());
+    if (parameters.empty()) {
+        fail("AVMuxerStartError", "there is nothing to write");
+        return false;
+    }
+    started_ = muxer_->prepare(parameters, bsfs) && muxer_->start();
+    if (!started_) {
+        const bool refused = muxer_->error() == AVERROR(EINVAL);
+        fail("AVMuxerStartError",
+             refused ? "this kind of file can't hold the film" : describeError(muxer_->error()));
+    }
     return started_;
 }
 
@@ -82,7 +90,7 @@ void MuxerContext::writeNext() {
         status = muxer_->close();
         ended_ = true;
     }
-    if (status < 0) fail("AVMuxerWriteError", status);
+    if (status < 0) fail("AVMuxerWriteError", describeError(status));
     muxingPts_ = std::max<int64_t>(muxer_->getMaxPts(), 0);
 }
 
@@ -91,12 +99,12 @@ bool MuxerContext::finishFile() {
     muxer_ = nullptr;
     const int error = complete ? file_->finish() : 0;
     file_ = nullptr;
-    if (error) fail("AVMuxerWriteError", AVERROR(error));
+    if (error) fail("AVMuxerWriteError", describeError(error));
     return complete && !error;
 }
 
-void MuxerContext::fail(const char* code, int error) {
-    outcome_->fail({code, setting_->path + ": " + describeError(error)});
+void MuxerContext::fail(const char* code, const std::string& reason) {
+    outcome_->fail({code, setting_->path + ": " + reason});
 }
 
 }  // namespace duzevuzuve

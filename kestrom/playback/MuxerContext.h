@@ -55,7 +55,7 @@ public:
 private:
     bool startFile();
     void writeNext();
-    void fail(const char* code, int error);
+    void fail(const char* code, const std::string& reason);
 
     std::shared_ptr<ExportOutcome> outcome_;
     std::shared_ptr<ExportSetting> setting_;

@@ -130,6 +130,8 @@ TEST_F(ExportFailures, SayWhatIsWrongAndLeaveTheOlderFilm) {
         {"/sys/film.mp4: ", [](Attempt& a) { a.settings->path = "/sys/film.mp4"; }},
         {"film.doc: films don't have this ending",
          [](Attempt& a) { a.settings->path = "film.doc"; }},
+        {"film.mp3: this kind of file can't hold the film",
+         [](Attempt& a) { a.settings->path = "film.mp3"; }},
         {"film.mp4: the file would be larger than it may be here",
          [](Attempt& a) {
              std::signal(SIGXFSZ, SIG_IGN);
