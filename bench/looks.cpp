@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <ctime>
 #include <functional>
+#include <optional>
 
 #include "kestrom/effects/PictureEffects.h"
 #include "kestrom/effects/looks/LookEffect.h"
@@ -17,7 +18,7 @@ using namespace duzevuzuve;
 namespace {
 
 constexpr KGL::Extent2D kSize{1920, 1080};
-constexpr int kRounds = 15;
+constexpr int kRounds = 20;
 
 constexpr char kCopy[] = R"(
 precision highp float;
@@ -37,14 +38,8 @@ public:
         for (auto* target : {&from_, &to_, &target_}) *target = gpu->createRenderTarget(kSize);
         gpu->clearRenderTargetColor(from_.get(), {0.6f, 0.3f, 0.1f, 1});
 
-        FullFramePainter copy(kCopy);
-        copy.smooth = false;
-        barePass_ = milliseconds([&] {
-            copy.draw(graphic_.getStandardVertexBuffer(), from_->colorTexture.get(), target_.get(),
-                      nullptr, 0);
-        });
-        std::printf("a bare pass: %.2f ms\n\n%-16s %7s %7s %12s\n", barePass_, "", "ms", "passes",
-                    "its program");
+        copy_.smooth = false;
+        std::printf("%-16s %7s %7s %12s\n", "", "ms", "passes", "its program");
     }
 
     void print(const FrameProgram& look) {
@@ -67,33 +62,41 @@ public:
     }
 
 private:
-    // Processor time of all cores, which a busy machine changes least.
-    double milliseconds(const std::function<void()>& draw) {
+    // The least processor time of each, on all cores. They take turns, so that a busy machine slows
+    // them down alike.
+    std::vector<double> milliseconds(const std::vector<std::function<void()>>& draws) {
         const auto now = [] {
             timespec time{};
             clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
             return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
         };
-        double best = 1e9;
-        for (int i = 0; i < kRounds; ++i) {
-            const double start = now();
-            draw();
-            graphic_.getKGLGraphic()->getCommandQueue()->WaitIdle();
-            best = std::min(best, now() - start);
+        std::vector<double> best(draws.size(), 1e9);
+        for (int round = 0; round < kRounds; ++round) {
+            for (size_t i = 0; i < draws.size(); ++i) {
+                const double start = now();
+                draws[i]();
+                graphic_.getKGLGraphic()->getCommandQueue()->WaitIdle();
+                best[i] = std::min(best[i], now() - start);
+            }
         }
         return best;
     }
 
     void print(const char* name, const std::function<void()>& draw, const FrameProgram* program,
                const std::vector<KGLTexture*>& frames) {
-        const double cost = milliseconds(draw);
-        std::printf("%-16s %7.2f %7.2f", name, cost, cost / barePass_);
+        std::vector<std::function<void()>> draws{draw, [&] {
+                                                     copy_.draw(graphic_.getStandardVertexBuffer(),
+                                                                from_->colorTexture.get(),
+                                                                target_.get(), nullptr, 0);
+                                                 }};
+        std::optional<FrameProgramPainter> alone;
         if (program) {
-            FrameProgramPainter alone(*program);
-            const double own =
-                milliseconds([&] { alone.drawFrames(graphic_, frames, target_.get()); });
-            std::printf(" %12.2f", cost / own);
+            alone.emplace(*program);
+            draws.push_back([&] { alone->drawFrames(graphic_, frames, target_.get()); });
         }
+        const std::vector<double> cost = milliseconds(draws);
+        std::printf("%-16s %7.2f %7.2f", name, cost[0], cost[0] / cost[1]);
+        if (program) std::printf(" %12.2f", cost[0] / cost[2]);
         std::printf("\n");
     }
 
@@ -101,7 +104,7 @@ private:
     StreamingStates states_;
     VideoCommRenderEnv env_{.states = &states_, .graphic = &graphic_};
     std::shared_ptr<KGLRenderTarget> from_, to_, target_;
-    double barePass_ = 0;
+    FullFramePainter copy_{kCopy};
 };
 
 }  // namespace
