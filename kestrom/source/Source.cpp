@@ -3,6 +3,7 @@
 #include "kestrom/core/SizeUtils.h"
 #include "kestrom/source/AVSource.h"
 #include "kestrom/source/ImageSource.h"
+#include "kestrom/source/StickerSource.h"
 
 namespace duzevuzuve {
 namespace {
@@ -21,6 +22,11 @@ DemuxMode demuxModeOf(SourceType type) {
     return type == kSourceAudio ? kDemuxAudio : type == kSourceVideo ? kDemuxVideo : kDemuxBoth;
 }
 
+bool areOneKind(SourceType a, SourceType b) {
+    return isAVSourceType(a) == isAVSourceType(b) && isImageSourceType(a) == isImageSourceType(b) &&
+           isStickerSourceType(a) == isStickerSourceType(b);
+}
+
 std::shared_ptr<Source> openAs(SourceType type, const std::string& path, bool loop,
                                const std::shared_ptr<StreamingStates>& states,
                                const std::shared_ptr<CustomTaskThread>& tasks) {
@@ -29,6 +35,11 @@ std::shared_ptr<Source> openAs(SourceType type, const std::string& path, bool lo
         SourceSettingAttribute settings;
         settings.loop = loop;
         return std::make_shared<AVSource>(states, path, demuxModeOf(type), settings);
+    }
+    if (isStickerSourceType(type)) {
+        auto sticker = std::make_shared<StickerSource>(states, path, type, loop);
+        if (sticker->getFrameCount() != 1) return sticker;
+        type = kSourceImage;  // nothing moves in it
     }
     if (isImageSourceType(type)) return std::make_shared<ImageSource>(tasks, path, type);
     return nullptr;
@@ -46,11 +57,10 @@ std::shared_ptr<Source> Source::createMediaSource(const std::shared_ptr<Streamin
 
     // The ending may promise a film where there is a photo, or the other way round.
     const SourceRawAttribute& raw = source->raw_;
-    const bool image = isImageSourceType(type);
-    if (image ? raw.hasVideo : raw.duration > 0) return source;
+    if (isImageSourceType(raw.type) ? raw.hasVideo : raw.duration > 0) return source;
     const SourceType found = parseFileType(path);
-    const bool other = image ? isAVSourceType(found) : isImageSourceType(found);
-    return other ? openAs(found, path, loop, states, tasks) : source;
+    if (found == kSourceNone || areOneKind(found, type)) return source;
+    return openAs(found, path, loop, states, tasks);
 }
 
 void Source::setParentRange(int64_t start, int64_t end) {

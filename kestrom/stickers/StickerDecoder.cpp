@@ -92,6 +92,11 @@ std::string StickerDecoder::getVideoInfo() const {
                                 {"width", std::to_string(codec_->getWidth())}});
 }
 
+KGL::Extent2D StickerDecoder::getSize() const {
+    if (!valid()) return {};
+    return {uint32_t(codec_->getWidth()), uint32_t(codec_->getHeight())};
+}
+
 int64_t StickerDecoder::getDuration() const {
     return duration_;
 }
@@ -103,6 +108,10 @@ double StickerDecoder::getFps() const {
 int64_t StickerDecoder::getFrameTimeStamp(int index) const {
     if (index < 0 || !valid()) return 0;
     return startTimes_[std::min(index, getFrameCount() - 1)];
+}
+
+int64_t StickerDecoder::getFrameEnd(int index) const {
+    return index + 1 < getFrameCount() ? startTimes_[index + 1] : duration_;
 }
 
 int StickerDecoder::findFrameIndexByTimeStamp(int64_t time) const {

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "kestrom/core/Extent2D.h"
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/media/demux/SourceType.h"
 #include "kestrom/stickers/AnimateCodec.h"
@@ -15,8 +16,7 @@ namespace duzevuzuve {
 
 // The frames of an animated GIF, WebP or PNG file, in any order. Most frames are drawn over
 // earlier ones: the decoder keeps those that the next frames need, and a few more to start from.
-// Used by one thread at a time. Times are in microseconds. It waits for clips and stickers that
-// play such files.
+// Used by one thread at a time. Times are in microseconds.
 class StickerDecoder {
 public:
     // kSourceWebp, kSourceGif or kSourceApng.
@@ -24,11 +24,13 @@ public:
 
     bool valid() const { return codec_ != nullptr; }
     std::string getVideoInfo() const;  // "duration:1000;framecount:10;height:240;width:320"
+    KGL::Extent2D getSize() const;
     int64_t getDuration() const;
     double getFps() const;
 
     int getFrameCount() const { return int(startTimes_.size()); }
     int64_t getFrameTimeStamp(int index) const;  // of the last frame for any index past it
+    int64_t getFrameEnd(int index) const;
     int findFrameIndexByTimeStamp(int64_t time) const;
 
     // 0 or an FFmpeg error; AVERROR_EXIT once cancel() says true, which is asked between the frames

@@ -36,7 +36,8 @@ inline AVFramePtr drawNumber(int number, int width, int height) {
 
 inline int readNumber(const AVFrame& frame) {
     int number = 0;
-    const int bytesPerPixel = frame.format == AV_PIX_FMT_BGRA ? 4 : 1;
+    const bool rgb = frame.format == AV_PIX_FMT_BGRA || frame.format == AV_PIX_FMT_RGBA;
+    const int bytesPerPixel = rgb ? 4 : 1;
     const uint8_t* row = frame.data[0] + frame.height / 2 * frame.linesize[0];
     for (int bit = 0; bit < kBits; ++bit) {
         const int x = (2 * bit + 1) * frame.width / (2 * kBits);
