@@ -125,11 +125,14 @@ int64_t AVStreamDemuxer::findFirstTime(bool audio) {
 
 int64_t AVStreamDemuxer::findDuration() const {
     const bool guessed = context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE;
-    // Matroska's length counts from 0 or from the first packet, as its writer liked.
-    const bool vague = start_ > 0 && isContainer("matroska");
-    if (context_->duration == AV_NOPTS_VALUE || guessed || vague) {
+    if (context_->duration == AV_NOPTS_VALUE || guessed) {
         const int64_t end = findMediaEnd(sourcePath_);
-        if (end != AV_NOPTS_VALUE) return end - start_;
+        return end == AV_NOPTS_VALUE ? 0 : end - start_;
+    }
+    // Matroska's length counts from 0 or from the first packet, as its writer liked.
+    if (start_ > kPaddingUs && isContainer("matroska")) {
+        const bool fromFirst = findMediaEnd(sourcePath_) > context_->duration + start_ / 2;
+        return std::max<int64_t>(context_->duration - (fromFirst ? 0 : start_), 0);
     }
     int64_t duration = 0;
     for (const AVStream* stream : {video_, audio_}) {
