@@ -44,7 +44,7 @@ int64_t findClusterBefore(AVIOContext* io, int64_t before) {
     return 0;
 }
 
-int64_t readToEnd(AVFormatContext* context) {
+int64_t readToEnd(AVFormatContext* context, int fewestPackets) {
     int64_t end = AV_NOPTS_VALUE;
     int count = 0;
     const AVPacketPtr packet = newAVPacket();
@@ -60,7 +60,7 @@ int64_t readToEnd(AVFormatContext* context) {
         end =
             std::max(end, time + av_rescale_q(packet->duration, stream->time_base, AV_TIME_BASE_Q));
     }
-    return count > 1 ? end : AV_NOPTS_VALUE;  // a photo has no length
+    return count >= fewestPackets ? end : AV_NOPTS_VALUE;
 }
 
 }  // namespace
@@ -70,7 +70,7 @@ int64_t findMediaEnd(const std::string& path) {
     if (!context) return AV_NOPTS_VALUE;
     if (!av_match_name("matroska", context->iformat->name)) {
         avformat_find_stream_info(context.get(), nullptr);  // tells how long packets last
-        return readToEnd(context.get());
+        return readToEnd(context.get(), 2);  // a photo has no length
     }
     int64_t end = AV_NOPTS_VALUE;
     for (int64_t place = avio_size(context->pb); place > 0 && end == AV_NOPTS_VALUE;) {
@@ -80,7 +80,7 @@ int64_t findMediaEnd(const std::string& path) {
         // The reader has taken the first cluster's id and expects what follows on it.
         avformat_seek_file(context.get(), -1, INT64_MIN, place + std::size(kClusterId), INT64_MAX,
                            AVSEEK_FLAG_BYTE);
-        end = readToEnd(context.get());
+        end = readToEnd(context.get(), 1);
     }
     return end;
 }
