@@ -1,26 +1,52 @@
-// Exports a plain edit, two trimmed clips of 1080p30 with 16 s in all, and does the same edit with
-// the ffmpeg tool: the same codec settings, in turn. Prints the engine's time over the tool's.
+// Exports four edits of 16 s at 1080p30, and does the same with the ffmpeg tool and the same codec
+// settings. Prints the engine's time beside the tool's.
+//     bench_export [edit] [rounds]
 
 #include "bench/BenchMedia.h"
 #include "kestrom/playback/TimelineContext.h"
+#include "kestrom/timeline/VideoClip.h"
 #include "tests/support/EventLog.h"
 
 using namespace duzevuzuve;
 
 namespace {
 
-const std::string kSource = bench::film();
+struct Edit {
+    const char* name;
+    int sourceHeight;
+    float overlayHeight, overlayAlpha;  // of a second film over the first one; 0: after it
+    const char* filter;                 // the same for the tool's films [a] and [b]
+};
 
-bool exportWithEngine() {
+constexpr Edit kEdits[] = {
+    {"plain", 1080, 0, 1, "[a][0:a][b][1:a]concat=n=2:v=1:a=1"},
+    {"scaled-up", 720, 0, 1, "[a][0:a][b][1:a]concat=n=2:v=1:a=1"},
+    {"picture-in-picture", 1080, 1.f / 3, 1,
+     "[b]scale=640:360[c];[a][c]overlay=640:360;[0:a][1:a]amix"},
+    {"full-screen-mix", 1080, 1, 0.5f,
+     "[b]format=yuva420p,colorchannelmixer=aa=0.5[c];[a][c]overlay;[0:a][1:a]amix"},
+};
+
+bool exportWithEngine(const Edit& edit) {
+    const std::string film = bench::film(edit.sourceHeight);
     const auto events = std::make_shared<EventLog>();
     TimelineContext context(events);
     context.timeline()->changeTlVideoSize(1920, 1080);
     const auto track = context.timeline()->insertVideoTrack(0, kVideoTrackMain);
-    track->insertClip(kSource, -1, 1000000, 9000000);
-    track->insertClip(kSource, -1, 10000000, 18000000);
+    if (edit.overlayHeight > 0) {
+        track->insertClip(film, -1, 0, 16000000);
+        const auto over = context.timeline()->insertVideoTrack(-1, kVideoTrackPIP);
+        const auto clip = over->insertClip(film, -1, 2000000, 18000000);
+        const auto place = clip->QueryVideoClip()->getBindEffect("vnorm");
+        place->setFloatVal("vchratio", edit.overlayHeight);
+        place->setFloatVal("alpha", edit.overlayAlpha);
+    } else {
+        track->insertClip(film, -1, 1000000, 9000000);
+        track->insertClip(film, -1, 10000000, 18000000);
+    }
 
     const auto setting = std::make_shared<ExportSetting>();
-    setting->path = bench::kFolder + "/kestrom_bench_engine.mp4";
+    setting->path = bench::kFolder + "/kestrom_bench_engine_" + edit.name + ".mp4";
     setting->vsetting.width = 1920;
     setting->vsetting.height = 1080;
     setting->vsetting.hwencoder = false;
@@ -30,18 +56,30 @@ bool exportWithEngine() {
     return events->waitForEnd(600) == "AVMuxerEnd";
 }
 
-bool exportWithTool() {
-    return bench::run(bench::kTool + "-ss 1 -t 8 -i " + kSource + " -ss 10 -t 8 -i " + kSource +
-                      " -filter_complex \"[0:v]scale=1920:1080[a];[1:v]scale=1920:1080[b];"
-                      "[a][0:a][b][1:a]concat=n=2:v=1:a=1\" -c:v libx264 -preset superfast -crf 23 "
+bool exportWithTool(const Edit& edit) {
+    const std::string film = bench::film(edit.sourceHeight);
+    const std::string parts = edit.overlayHeight > 0
+                                  ? "-t 16 -i " + film + " -ss 2 -t 16 -i " + film
+                                  : "-ss 1 -t 8 -i " + film + " -ss 10 -t 8 -i " + film;
+    return bench::run(bench::kTool + parts +
+                      " -filter_complex \"[0:v]scale=1920:1080[a];[1:v]scale=1920:1080[b];" +
+                      edit.filter +
+                      "\" -c:v libx264 -preset superfast -crf 23 "
                       "-profile:v high -g 30 -bf 0 -refs 1 -c:a aac -b:a 128k " +
-                      bench::kFolder + "/kestrom_bench_tool.mp4");
+                      bench::kFolder + "/kestrom_bench_tool_" + edit.name + ".mp4");
 }
 
 }  // namespace
 
-int main() {
+int main(int count, char** arguments) {
     av_log_set_level(AV_LOG_ERROR);
-    if (kSource.empty()) return 1;
-    bench::compare("two clips, 16 s", exportWithEngine, exportWithTool);
+    const std::string only = count > 1 ? arguments[1] : "";
+    const int rounds = count > 2 ? std::atoi(arguments[2]) : 5;
+    for (const Edit& edit : kEdits) {
+        if (!only.empty() && only != edit.name) continue;
+        if (bench::film(edit.sourceHeight).empty()) return 1;
+        bench::compare(
+            edit.name, [&] { return exportWithEngine(edit); }, [&] { return exportWithTool(edit); },
+            rounds);
+    }
 }
