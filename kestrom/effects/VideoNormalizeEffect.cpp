@@ -84,24 +84,44 @@ bool VideoNormalizeEffect::doTickSource(VideoCommRenderEnv& env, int64_t t, int6
     return false;
 }
 
+VideoCanvasAffineTransformer& VideoNormalizeEffect::place(VideoCommRenderEnv& env,
+                                                          const VideoCustomRenderInfo& info,
+                                                          KGL::Extent2D picture) {
+    VideoCanvasAffineTransformer* transformer = &overlayTransformer_;
+    if (info.opaque) transformer = &mainTransformer_;
+    setAffineInfo(env, *transformer, getEffectTime(info.pts), true);
+    transformer->setCanvasAspect(getSizeRatio(info.target->size, kOrientation0));
+    transformer->setVideoAspect(getSizeRatio(picture, kOrientation0));
+    transformer->applyAffine();
+    return *transformer;
+}
+
+KGL::Extent2D VideoNormalizeEffect::getShownSize(VideoCommRenderEnv& env,
+                                                 const VideoCustomRenderInfo& info,
+                                                 KGL::Extent2D picture) {
+    if (cutter_.cuts() || picture.width == 0 || picture.height == 0) return {};
+    const Eigen::Matrix4f& matrix = place(env, info, picture).getMatrix();
+    if (info.opaque && matrix.isIdentity()) return info.target->size;
+    const KGL::Extent2D shown{
+        uint32_t(std::lround(matrix.col(0).head<2>().norm() * info.target->size.width)),
+        uint32_t(std::lround(matrix.col(1).head<2>().norm() * info.target->size.height))};
+    // Drawing reads four texels a pixel: of a picture so much smaller it would miss some.
+    const bool small = shown.width * 2 <= picture.width && shown.height * 2 <= picture.height;
+    return small && !isScaleAnimated() ? limitMinSize(shown, 4) : KGL::Extent2D{};
+}
+
 MediaRenderState VideoNormalizeEffect::doRender(VideoCommRenderEnv& env,
                                                 VideoCustomRenderInfo& info) {
-    const int64_t t = getEffectTime(info.pts);
-    const float alpha = getAlpha(env, t);
+    const float alpha = getAlpha(env, getEffectTime(info.pts));
     KGLGraphic* gpu = env.graphic->getKGLGraphic();
     KGLRenderTarget* target = info.target;
     KGLTexture* picture = cutter_.drawCutTarget(env, info.getImage(0));
 
-    VideoCanvasAffineTransformer* transformer = &overlayTransformer_;
-    if (info.opaque) transformer = &mainTransformer_;
-    setAffineInfo(env, *transformer, t, true);
-    transformer->setCanvasAspect(getSizeRatio(target->size, kOrientation0));
-    transformer->setVideoAspect(getSizeRatio(picture->size, kOrientation0));
-    transformer->applyAffine();
+    VideoCanvasAffineTransformer& transformer = place(env, info, picture->size);
 
     const bool covering = info.opaque && mainTransformer_.coversCanvas();
     const bool asItIs = picture->opaque && picture->size == target->size && alpha >= 1.f &&
-                        !vmirror_ && !hmirror_ && transformer->getMatrix().isIdentity();
+                        !vmirror_ && !hmirror_ && transformer.getMatrix().isIdentity();
     if (covering && asItIs) {
         gpu->copyTexture(*picture, target);
         return {};
@@ -112,13 +132,13 @@ MediaRenderState VideoNormalizeEffect::doRender(VideoCommRenderEnv& env,
     KGLVertexBuffer* quad =
         env.graphic->getStandardVertexBuffer({.flip = vmirror_, .mirror = hmirror_});
     if (info.opaque && (!covering || alwaysBackground_ || alpha < 1.f)) {
-        background_.drawBG(env, picture, quad, transformer->getAffineInfo(), target);
+        background_.drawBG(env, picture, quad, transformer.getAffineInfo(), target);
     }
     if (!info.opaque && blendMode_ >= 1 && blendMode_ <= 10) {
-        drawBlended(env.graphic, picture, quad, transformer->getMatrix(), alpha, target);
+        drawBlended(env.graphic, picture, quad, transformer.getMatrix(), alpha, target);
     } else {
         // The edges of a covering clip lie on the canvas's own: smoothed, they would darken it.
-        drawOver(env.graphic, picture, quad, transformer->getMatrix(), alpha, !covering, target);
+        drawOver(env.graphic, picture, quad, transformer.getMatrix(), alpha, !covering, target);
     }
     return {};
 }

@@ -14,6 +14,7 @@ public:
     // Whether the property was one of them.
     bool onCheckProp(const std::string& name, const PropValue& value);
 
+    bool cuts() const { return calculator_.isCutActive(); }
     // The frame itself where nothing is to be cut.
     KGLTexture* drawCutTarget(VideoCommRenderEnv& env, KGLTexture* frame);
     void deleteGpuResource() { target_ = nullptr; }
@@ -29,6 +30,11 @@ class VideoNormalizeEffect : public VideoTransformEffect {
 public:
     explicit VideoNormalizeEffect(std::weak_ptr<EffectHost> host);
 
+    // The size in which a picture of that size is best handed over, so that it needs no scaling on
+    // its way to the record's target, or less: 0 x 0 where its own size is as good.
+    KGL::Extent2D getShownSize(VideoCommRenderEnv& env, const VideoCustomRenderInfo& info,
+                               KGL::Extent2D picture);
+
     void deleteGpuResource(Graphic* graphic) override;
     void* QueryInterface(std::string_view id) override;
 
@@ -40,6 +46,8 @@ protected:
     MediaRenderState doRender(VideoCommRenderEnv& env, VideoCustomRenderInfo& info) override;
 
 private:
+    VideoCanvasAffineTransformer& place(VideoCommRenderEnv& env, const VideoCustomRenderInfo& info,
+                                        KGL::Extent2D picture);
     void drawBlended(Graphic* graphic, KGLTexture* picture, KGLVertexBuffer* quad,
                      const Eigen::Matrix4f& place, float alpha, KGLRenderTarget* target) const;
     void drawOver(Graphic* graphic, KGLTexture* picture, KGLVertexBuffer* quad,

@@ -35,6 +35,10 @@ public:
 
 protected:
     bool onCheckProp(const std::string& name, const PropValue& value) override;
+    bool isScaleAnimated() const {
+        std::shared_lock lock(mutex_);
+        return scale_.hasKeyFrames();
+    }
 
     std::atomic<bool> vmirror_ = false;
     std::atomic<bool> hmirror_ = false;

@@ -61,17 +61,25 @@ const libyuv::YuvConstants* constantsOf(int colorSpace, bool fullRange) {
     }
 }
 
+bool isPlanar(int pixelFormat) {
+    return pixelFormat == AV_PIX_FMT_YUV420P || pixelFormat == AV_PIX_FMT_YUVJ420P;
+}
+
+bool isFullRange(const Oriel::UxAVFrameImage& image) {
+    return image.pixelFormat == AV_PIX_FMT_YUVJ420P || image.colorRange == AVCOL_RANGE_JPEG;
+}
+
 }  // namespace
+
+bool CpuPictureConverter::canConvert(const Oriel::UxAVFrameImage& image) {
+    return (isPlanar(image.pixelFormat) || image.pixelFormat == AV_PIX_FMT_NV12) &&
+           constantsOf(image.colorSpace, isFullRange(image)) && !image.isHighDynamicRange();
+}
 
 bool CpuPictureConverter::convert(const Oriel::UxAVFrameImage& image, VideoOrientation orientation,
                                   KGLTexture& texture) {
-    const bool interleaved = image.pixelFormat == AV_PIX_FMT_NV12;
-    const bool jpeg = image.pixelFormat == AV_PIX_FMT_YUVJ420P;
-    const bool planar = jpeg || image.pixelFormat == AV_PIX_FMT_YUV420P;
-    const bool fullRange = jpeg || image.colorRange == AVCOL_RANGE_JPEG;
-    const libyuv::YuvConstants* constants = constantsOf(image.colorSpace, fullRange);
-    if (!constants || !(planar || interleaved) || image.isHighDynamicRange()) return false;
-
+    if (!canConvert(image)) return false;
+    const bool interleaved = !isPlanar(image.pixelFormat);
     Planes planes{image.width, image.height, {}, {}};
     for (int i = 0; i < (interleaved ? 2 : 3); ++i) {
         planes.data[i] = image.getPlaneData(i);
@@ -102,14 +110,15 @@ bool CpuPictureConverter::convert(const Oriel::UxAVFrameImage& image, VideoOrien
                           from.stride[2], from.width, from.height, writable(planes, 0),
                           planes.stride[0], writable(planes, 1), planes.stride[1],
                           writable(planes, 2), planes.stride[2], width, height,
-                          libyuv::kFilterBilinear);
+                          libyuv::kFilterBox);  // which is bilinear where it enlarges
     }
 
     // Textures begin with the bottom row: the negative height turns the rows round.
     rgba_.resize(size_t(width) * height * 4);
     libyuv::I420ToARGBMatrixFilter(planes.data[0], planes.stride[0], planes.data[2],
                                    planes.stride[2], planes.data[1], planes.stride[1], rgba_.data(),
-                                   width * 4, constants, width, -height, libyuv::kFilterBilinear);
+                                   width * 4, constantsOf(image.colorSpace, isFullRange(image)),
+                                   width, -height, libyuv::kFilterBilinear);
     texture.updateTexture(rgba_.data(), int(rgba_.size()));
     return true;
 }

@@ -13,6 +13,7 @@ namespace duzevuzuve {
 // this is several times faster than a MediaTexture.
 class CpuPictureConverter {
 public:
+    static bool canConvert(const Oriel::UxAVFrameImage& image);
     // Fills the texture with the upright picture, scaled where needed. False for what only a
     // MediaTexture can show: the texture is as it was.
     bool convert(const Oriel::UxAVFrameImage& image, VideoOrientation orientation,

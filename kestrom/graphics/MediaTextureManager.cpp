@@ -20,7 +20,8 @@ KGL::Extent2D squareSize(const Oriel::UxImage& image, KGL::Extent2D shown) {
 }  // namespace
 
 void MediaTextureManager::updateTexture(SourceVideoRenderTarget& source, Graphic* graphic,
-                                        const SourceVideoRawAttribute& attribute) {
+                                        const SourceVideoRawAttribute& attribute,
+                                        KGL::Extent2D shown) {
     if (source.needIRR(true)) destroyGraphicResource();
     status_ = source.status;
     hasImage_ = source.image() != nullptr;
@@ -30,13 +31,16 @@ void MediaTextureManager::updateTexture(SourceVideoRenderTarget& source, Graphic
     rawPts_ = image->rawPts;
     KGL::Extent2D size = squareSize(*image, attribute.size);
     if (isQuarterTurned(attribute.orientation)) std::swap(size.width, size.height);
+    const bool mirrored = attribute.mirrorX || attribute.mirrorY;
+    const bool onCpu = !mirrored && graphic->getKGLGraphic()->isSoftware() &&
+                       CpuPictureConverter::canConvert(*image);
+    if (onCpu && shown.width > 0) size = shown;
     if (store_.refreshSize(graphic, size)) drawn_.reset();
     target_ = store_.getTarget(graphic, size);
     if (drawn_.lock() == image) return;
 
-    const bool mirrored = attribute.mirrorX || attribute.mirrorY;
-    if (!mirrored && graphic->getKGLGraphic()->isSoftware() &&
-        converter_.convert(*image, attribute.orientation, *target_->colorTexture)) {
+    if (onCpu) {
+        converter_.convert(*image, attribute.orientation, *target_->colorTexture);
         target_->colorTexture->opaque = true;
     } else if (picture_.update(*image, target_->size != size)) {
         picture_.renderToTarget(graphic, target_, attribute.orientation, attribute.mirrorX,

@@ -15,9 +15,10 @@ namespace duzevuzuve {
 // user of a source's pictures and to that user's render thread.
 class MediaTextureManager {
 public:
-    // Uploads the picture and draws it upright, unless it is in the texture already.
+    // Uploads the picture and draws it upright, unless it is in the texture already. Where the CPU
+    // does that, it also scales it to the size in which the user will show it, if that is known.
     void updateTexture(SourceVideoRenderTarget& source, Graphic* graphic,
-                       const SourceVideoRawAttribute& attribute);
+                       const SourceVideoRawAttribute& attribute, KGL::Extent2D shown = {});
 
     void destroyGraphicResource();
 

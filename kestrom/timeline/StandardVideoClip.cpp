@@ -36,7 +36,8 @@ MediaRenderState StandardVideoClip::renderImage(VideoCommRenderEnv& env,
                                              *sourceTarget_);
     }
     MediaRenderState state{sourceTarget_->status};
-    context_->updateTextureFromSource(env, *sourceTarget_);
+    VideoCustomRenderInfo local(info.opaque, clipTime, range.getDuration(), info.target, info.keep);
+    context_->updateTextureFromSource(env, *sourceTarget_, local);
     // Without a new picture a preview shows the last one; an export waits.
     if (!availMediaRenderStatus(state.status) && !env.states->preview()) {
         state.rendered = false;
@@ -48,7 +49,6 @@ MediaRenderState StandardVideoClip::renderImage(VideoCommRenderEnv& env,
                                          "there is no picture in this part of it");
         if (env.states->compiling()) return {MediaRenderStatus::kFailed, false};
     }
-    VideoCustomRenderInfo local(info.opaque, clipTime, range.getDuration(), info.target, info.keep);
     state.updateStateIfNeed(context_->renderImage(env, local));
     return state;
 }

@@ -263,8 +263,18 @@ MediaRenderState Timeline::renderImage(VideoCommRenderEnv env) {
     bool atEnd = env.playPoint.getPtsUs() >= duration;
     // Clips tell by the play point whether they have moved.
     env.playPoint.offset = pts - env.playPoint.period.start;
-    auto base = env.graphic->getCacheTarget();
-    VideoCustomRenderInfo baseInfo(true, pts, duration, base.get(), false);
+
+    // base -> video effects -> stickers over it -> post effects. Without effects there is no
+    // picture in between: a copy costs as much as decoding does.
+    auto videoEffects = videoEffects_->getRenderContext(env, pts, duration);
+    auto postEffects = postEffects_->getRenderContext(env, pts, duration);
+    auto* output = env.graphic->getCurrentTarget();
+    auto scratch = postEffects.empty() ? nullptr : env.graphic->getCacheTarget();
+    auto* middle = scratch ? scratch.get() : output;
+    auto separateBase = videoEffects.empty() ? nullptr : env.graphic->getCacheTarget();
+    auto* base = separateBase ? separateBase.get() : middle;
+
+    VideoCustomRenderInfo baseInfo(true, pts, duration, base, false);
     auto state = renderBaseTracks(env, baseInfo);
     if (!state.rendered) return state;
 
@@ -274,12 +284,6 @@ MediaRenderState Timeline::renderImage(VideoCommRenderEnv env) {
         if (pip && pip->tickImage(env, pts, duration)) pip->getWorkingPIP(env, baseInfo, pips);
     }
 
-    // base -> video effects -> stickers over it -> post effects. Only the latter need a target in
-    // between.
-    auto postEffects = postEffects_->getRenderContext(env, pts, duration);
-    auto* output = env.graphic->getCurrentTarget();
-    auto scratch = postEffects.empty() ? nullptr : env.graphic->getCacheTarget();
-    auto* middle = scratch ? scratch.get() : output;
     auto merge = [&](MediaRenderState layer) {
         layer.rendered = layer.rendered || availMediaRenderStatus(layer.status);
         state.updateStateIfNeed(layer);
@@ -288,7 +292,8 @@ MediaRenderState Timeline::renderImage(VideoCommRenderEnv env) {
     auto* picture = base->colorTexture.get();
     VideoCustomRenderInfo effectInfo(true, pts, duration, picture, middle, false);
     VideoCustomRenderInfo stickerInfo(true, pts, duration, picture, middle, true);
-    bool complete = merge(videoEffects_->renderImage(env, effectInfo)) &&
+    bool complete = (!separateBase ||
+                     merge(videoEffects_->renderImageWithContext(env, effectInfo, videoEffects))) &&
                     merge(stickers_->renderImageWithPIP(env, stickerInfo, std::move(pips)));
     if (complete && scratch) {
         VideoCustomRenderInfo postInfo(true, pts, duration, middle->colorTexture.get(), output,

@@ -191,6 +191,11 @@ void TransitionManager::refreshOnRenderThread(Graphic* graphic) {
     }
 }
 
+bool TransitionManager::hasVideoTemplate(Graphic* graphic) {
+    refreshOnRenderThread(graphic);
+    return renderSet_.videoTemplate != nullptr;
+}
+
 MediaRenderState TransitionManager::renderImage(VideoCommRenderEnv& env,
                                                 VideoTransRenderInfo& info) {
     refreshOnRenderThread(env.graphic);

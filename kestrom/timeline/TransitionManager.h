@@ -44,6 +44,7 @@ public:
     void stopAllDec();
 
     // Video render thread. Times are the track's.
+    bool hasVideoTemplate(Graphic* graphic);  // which draws single clips, too
     MediaRenderState renderImage(VideoCommRenderEnv& env, VideoTransRenderInfo& info);
     bool needRenderWhenPause(VideoCommRenderEnv& env, int64_t pts, int64_t duration);
     void deleteGpuResource(Graphic* graphic);

@@ -59,8 +59,22 @@ int VideoClipRenderContext::captureFrame(bool normalised) {
 }
 
 void VideoClipRenderContext::updateTextureFromSource(VideoCommRenderEnv& env,
-                                                     SourceVideoRenderTarget& target) {
-    textures_.updateTexture(target, env.graphic, attribute_.get());
+                                                     SourceVideoRenderTarget& target,
+                                                     const VideoCustomRenderInfo& info) {
+    textures_.updateTexture(target, env.graphic, attribute_.get(), getShownSize(env, info));
+}
+
+// Effects before the placement, and captures, are for the picture in its own size.
+KGL::Extent2D VideoClipRenderContext::getShownSize(VideoCommRenderEnv& env,
+                                                   const VideoCustomRenderInfo& info) {
+    if (!env.graphic->getKGLGraphic()->isSoftware() || rawCapture_.pending()) return {};
+    if (!preNormEffects_->getRenderContext(env, info.pts, info.duration).empty()) return {};
+    auto working = effects_->getRenderContext(env, info.pts, info.duration);
+    if (!info.opaque && working.size() > 1) return {};
+    const SourceVideoRawAttribute attribute = attribute_.get();
+    KGL::Extent2D size = attribute.size;
+    if (isQuarterTurned(attribute.orientation)) std::swap(size.width, size.height);
+    return normalize_->getShownSize(env, info, size);
 }
 
 MediaRenderState VideoClipRenderContext::renderImage(VideoCommRenderEnv& env,

@@ -36,7 +36,8 @@ public:
     int captureFrame(bool normalised);
 
     // Video render thread.
-    void updateTextureFromSource(VideoCommRenderEnv& env, SourceVideoRenderTarget& target);
+    void updateTextureFromSource(VideoCommRenderEnv& env, SourceVideoRenderTarget& target,
+                                 const VideoCustomRenderInfo& info);
     MediaRenderState renderImage(VideoCommRenderEnv& env, const VideoCustomRenderInfo& info);
     void tickImage(VideoCommRenderEnv& env, int64_t t, int64_t duration);
     bool needRenderWhenPause(VideoCommRenderEnv& env, int64_t t, int64_t duration);
@@ -57,6 +58,7 @@ private:
         }
     };
 
+    KGL::Extent2D getShownSize(VideoCommRenderEnv& env, const VideoCustomRenderInfo& info);
     MediaRenderState preNormalise(VideoCommRenderEnv& env, const VideoCustomRenderInfo& info,
                                   int rawCapture);
     MediaRenderState renderOverOthers(VideoCommRenderEnv& env, VideoCustomRenderInfo& info);

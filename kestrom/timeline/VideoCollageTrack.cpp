@@ -51,8 +51,8 @@ MediaRenderState VideoCollageTrack::onRenderImage(VideoCommRenderEnv& env,
     for (auto& clip : videoClips_) {
         auto* video = clip->QueryVideoClip();
         if (!video || !video->tickImage(env, info.pts)) continue;
-        auto& target = targets.emplace_back();
-        auto result = renderClip(env, info, *video, video->getMediaAspect(), target);
+        auto target = targets.emplace_back(video->getTarget(env.graphic, video->getMediaAspect()));
+        auto result = renderClip(env, info, *video, target.get());
         if (!env.merge(result, state)) return state;
         pictures.addImage(target->colorTexture.get());
     }

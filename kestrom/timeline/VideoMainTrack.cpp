@@ -49,15 +49,26 @@ void VideoMainTrack::onStopAllDec() {
 
 MediaRenderState VideoMainTrack::onRenderImage(VideoCommRenderEnv& env,
                                                VideoCustomRenderInfo& info) {
-    MediaRenderState state;
-    VideoTransRenderInfo pictures(info.opaque, info.pts, info.duration, info.target, info.keep);
-    std::vector<std::shared_ptr<KGLRenderTarget>> targets;  // held until they are joined
+    std::vector<std::pair<int, VideoClip*>> active;
     for (int index = 0; auto& clip : videoClips_) {
         int position = index++;
         auto* video = clip->QueryVideoClip();
-        if (!video || !video->tickImage(env, info.pts)) continue;
-        auto& target = targets.emplace_back();
-        auto result = renderClip(env, info, *video, video->getOutAspect(), target);
+        if (video && video->tickImage(env, info.pts)) active.emplace_back(position, video);
+    }
+    const bool joined =
+        active.size() > 1 || info.keep || transitions_->hasVideoTemplate(env.graphic);
+
+    MediaRenderState state;
+    VideoTransRenderInfo pictures(info.opaque, info.pts, info.duration, info.target, info.keep);
+    std::vector<std::shared_ptr<KGLRenderTarget>> targets;  // held until they are joined
+    for (auto [position, clip] : active) {
+        auto* target =
+            targets.emplace_back(clip->getTarget(env.graphic, clip->getOutAspect())).get();
+        if (!joined && target->size == info.target->size) {
+            target = info.target;  // where the only clip would be copied to
+            pictures.keep = true;
+        }
+        auto result = renderClip(env, info, *clip, target);
         if (!env.merge(result, state)) return state;
         pictures.pushRenderResult(position, clip->GetID(), clip->getTrackRange(),
                                   target->colorTexture.get());

@@ -82,13 +82,11 @@ MediaRenderState VideoTrack::renderImage(VideoCommRenderEnv& env, VideoCustomRen
 }
 
 MediaRenderState VideoTrack::renderClip(VideoCommRenderEnv& env, const VideoCustomRenderInfo& info,
-                                        VideoClip& clip, float aspect,
-                                        std::shared_ptr<KGLRenderTarget>& target) {
-    target = clip.getTarget(env.graphic, aspect);
-    VideoCustomRenderInfo local(true, info.pts, info.duration, target.get(), false);
+                                        VideoClip& clip, KGLRenderTarget* target) {
+    VideoCustomRenderInfo local(true, info.pts, info.duration, target, false);
     auto state = clip.renderImage(env, local);
     if (!state.rendered && availMediaRenderStatus(state.status)) {
-        env.graphic->getKGLGraphic()->clearRenderTargetColor(target.get(), clearColor(true));
+        env.graphic->getKGLGraphic()->clearRenderTargetColor(target, clearColor(true));
         state.rendered = true;
     }
     return state;

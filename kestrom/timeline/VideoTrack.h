@@ -48,11 +48,9 @@ protected:
     virtual void onDeleteGpuResource(Graphic* graphic) {}
     virtual void onStopVideoRender() {}
 
-    // Draws a clip into a target of its own. What comes out stays valid while the target is held;
-    // a clip without a picture gives black.
+    // Draws a clip in place of what the target shows; a clip without a picture gives black.
     MediaRenderState renderClip(VideoCommRenderEnv& env, const VideoCustomRenderInfo& info,
-                                VideoClip& clip, float aspect,
-                                std::shared_ptr<KGLRenderTarget>& target);
+                                VideoClip& clip, KGLRenderTarget* target);
     void refreshVideoClips(Graphic* graphic);
     void serveCapture(VideoCommRenderEnv& env, KGLRenderTarget* target);
 
