@@ -159,7 +159,8 @@ MaskShapeFromSDFPainter* Graphic::getMaskShapeFromSDFPainter() {
 Yuv420PMediaConverter* Graphic::getyuv420Converter(uint32_t width, uint32_t height) {
     const KGL::Extent2D size{width, height};
     if (!yuvConverter_ || yuvConverter_->getOutSize() != size) {
-        yuvConverter_ = std::make_unique<Yuv420PMediaConverter>(*this, size);
+        yuvConverter_ =
+            std::make_unique<Yuv420PMediaConverter>(*this, size, !graphic_->isSoftware());
     }
     return yuvConverter_.get();
 }

@@ -262,17 +262,33 @@ void KGLGraphic::clearRenderTargetColor(KGLRenderTarget* target, KGL::Color<floa
 }
 
 void KGLGraphic::copyTexture(const KGLTexture& source, KGLRenderTarget* target, int x, int y) {
-    if (!copySource_) copySource_ = std::make_unique<KGL::GLFramebuffer>();
     const auto width = GLint(source.size.width), height = GLint(source.size.height);
     drawInto(target, [&](KGL::CommandBuffer&) {
-        const auto keep =
-            KGL::GLStateManager::Get()->KeepFramebuffer(KGL::GLFramebufferTarget::ReadFramebuffer);
-        copySource_->Bind(KGL::GLFramebufferTarget::ReadFramebuffer);
-        KGL::AttachTexture(static_cast<const KGL::GLTexture&>(*source.texture),
-                           GL_COLOR_ATTACHMENT0, 0, 0, GL_READ_FRAMEBUFFER);
-        KGL_CHECK(glBlitFramebuffer(0, 0, width, height, x, y, x + width, y + height,
-                                    GL_COLOR_BUFFER_BIT, GL_NEAREST));
+        readFrom(source, [&] {
+            KGL_CHECK(glBlitFramebuffer(0, 0, width, height, x, y, x + width, y + height,
+                                        GL_COLOR_BUFFER_BIT, GL_NEAREST));
+        });
     });
+}
+
+void KGLGraphic::readPixels(const KGLTexture& picture, uint8_t* rgba, int rowLength) {
+    KGL::GLStateManager& state = *KGL::GLStateManager::Get();
+    state.SetPixelStorePack(rowLength, 1);
+    readFrom(picture, [&] {
+        KGL_CHECK(glReadPixels(0, 0, picture.size.width, picture.size.height, GL_RGBA,
+                               GL_UNSIGNED_BYTE, rgba));
+    });
+    state.SetPixelStorePack(0, 1);
+}
+
+void KGLGraphic::readFrom(const KGLTexture& picture, const std::function<void()>& read) {
+    const auto keep =
+        KGL::GLStateManager::Get()->KeepFramebuffer(KGL::GLFramebufferTarget::ReadFramebuffer);
+    if (!copySource_) copySource_ = std::make_unique<KGL::GLFramebuffer>();
+    copySource_->Bind(KGL::GLFramebufferTarget::ReadFramebuffer);
+    KGL::AttachTexture(static_cast<const KGL::GLTexture&>(*picture.texture), GL_COLOR_ATTACHMENT0,
+                       0, 0, GL_READ_FRAMEBUFFER);
+    read();
 }
 
 void KGLGraphic::clearRenderTargetDepth(KGLRenderTarget* target, float depth) {

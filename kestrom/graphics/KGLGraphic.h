@@ -1,6 +1,7 @@
 #pragma once
 
 #include <Eigen/Core>
+#include <functional>
 #include <map>
 #include <memory>
 #include <utility>
@@ -75,6 +76,9 @@ public:
     // Puts a picture unscaled into the target, x and y from the bottom left corner: many times
     // faster than drawing it.
     void copyTexture(const KGLTexture& source, KGLRenderTarget* target, int x = 0, int y = 0);
+    // The whole picture as RGBA, bottom row first, and rowLength pixels from one row to the next.
+    // Waits only for what is drawn into it.
+    void readPixels(const KGLTexture& picture, uint8_t* rgba, int rowLength);
     void clearRenderTargetDepth(KGLRenderTarget* target, float depth);
 
     // Reports ("captureFrame", id) while the target is bound, so that the listener can read it.
@@ -104,6 +108,8 @@ public:
     KGLGraphicResources& getResources() { return resources_; }
 
 private:
+    // Runs read() while OpenGL copies and reads from that picture.
+    void readFrom(const KGLTexture& picture, const std::function<void()>& read);
     KGL::RenderTarget& renderTargetOf(KGLRenderTarget* target) const;
 
     std::unique_ptr<KGL::RenderSystem> renderSystem_;
@@ -113,7 +119,7 @@ private:
     std::map<std::pair<KGL::SamplerFilter, KGL::SamplerAddressMode>, KGLOwned<KGL::Sampler>>
         samplers_;
     KGL::Extent2D surfaceSize_;
-    std::unique_ptr<KGL::GLFramebuffer> copySource_;
+    std::unique_ptr<KGL::GLFramebuffer> copySource_;  // read from, never drawn into
     KGLGraphicResources resources_;
 };
 

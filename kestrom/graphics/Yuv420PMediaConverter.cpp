@@ -19,25 +19,58 @@ AVFramePtr wrap(std::shared_ptr<platform::PixelBuffer> buffer) {
 
 }  // namespace
 
-Yuv420PMediaConverter::Yuv420PMediaConverter(Graphic& graphic, KGL::Extent2D outSize)
+Yuv420PMediaConverter::Yuv420PMediaConverter(Graphic& graphic, KGL::Extent2D outSize, bool onGpu)
     : graphic_(graphic), outSize_(outSize) {
     KESTROM_ASSERT(outSize_.width <= 4096 && outSize_.height <= 4096);
     KESTROM_ASSERT(outSize_.width % 8 == 0);
     KESTROM_ASSERT(outSize_.height % 4 == 0);
+    if (onGpu) planeReader_ = std::make_unique<YuvPlaneReader>(graphic, outSize);
 }
 
-// The rows come from the GPU bottom first: all conversions below turn them by a negative height.
 AVFramePtr Yuv420PMediaConverter::getYuvFrame(KGLRenderTarget* source) {
-    AVFramePtr frame = newFrame(AV_PIX_FMT_YUV420P);
+    return toYuv(beginYuvFrame(source)(), frames_);
+}
+
+std::function<AVFramePtr()> Yuv420PMediaConverter::beginYuvFrame(KGLRenderTarget* source) {
+    turn_ = 1 - turn_;
+    source = inOutSize(source);
+    std::function<AVFramePtr()> finish;
+    if (planeReader_) {
+        const int buffer = planeReader_->begin(source->colorTexture.get());
+        finish = [this, buffer] { return planeReader_->finish(buffer, frames_); };
+    } else {
+        begun_[turn_] = source->colorTexture;
+        finish = [this, turn = turn_] { return readRgbaFrame(*begun_[turn]); };
+    }
+    KGL_CHECK(glFlush());
+    return finish;
+}
+
+AVFramePtr Yuv420PMediaConverter::toYuv(AVFramePtr frame, FramePool& pool) {
+    if (!frame || frame->format != AV_PIX_FMT_RGBA) return frame;
+    AVFramePtr yuv =
+        pool.newFrame(AV_PIX_FMT_YUV420P, {uint32_t(frame->width), uint32_t(frame->height)});
+    if (!yuv) return nullptr;
+    yuv->pts = frame->pts;
+    libyuv::ABGRToI420(frame->data[0], frame->linesize[0], yuv->data[0], yuv->linesize[0],
+                       yuv->data[1], yuv->linesize[1], yuv->data[2], yuv->linesize[2], yuv->width,
+                       yuv->height);
+    return yuv;
+}
+
+// The rows come from the GPU bottom first: this frame steps through them backwards, and the
+// conversions below turn them by a negative height.
+AVFramePtr Yuv420PMediaConverter::readRgbaFrame(const KGLTexture& picture) {
+    AVFramePtr frame = frames_.newFrame(AV_PIX_FMT_RGBA, outSize_);
     if (!frame) return nullptr;
-    libyuv::ABGRToI420(readPixels(source), outSize_.width * 4, frame->data[0], frame->linesize[0],
-                       frame->data[1], frame->linesize[1], frame->data[2], frame->linesize[2],
-                       outSize_.width, -int(outSize_.height));
+    graphic_.getKGLGraphic()->readPixels(picture, frame->data[0], frame->linesize[0] / 4);
+    frame->data[0] += ptrdiff_t(frame->linesize[0]) * (frame->height - 1);
+    frame->linesize[0] = -frame->linesize[0];
     return frame;
 }
 
 AVFramePtr Yuv420PMediaConverter::getRGBAFrame(KGLRenderTarget* source) {
-    AVFramePtr frame = newFrame(AV_PIX_FMT_RGBA);
+    AVFramePtr frame = frames_.newFrame(AV_PIX_FMT_RGBA, outSize_);
     if (!frame) return nullptr;
     libyuv::ARGBCopy(readPixels(source), outSize_.width * 4, frame->data[0], frame->linesize[0],
                      outSize_.width, -int(outSize_.height));
@@ -67,38 +100,18 @@ std::shared_ptr<platform::PixelBuffer> Yuv420PMediaConverter::getRGBAPixelBuffer
     return buffer;
 }
 
-const uint8_t* Yuv420PMediaConverter::readPixels(KGLRenderTarget* source) {
-    if (source->size != outSize_) {
-        if (!scaled_) scaled_ = graphic_.getKGLGraphic()->createRenderTarget(outSize_);
-        graphic_.drawUnchanged(source->colorTexture.get(), scaled_.get());
-        source = scaled_.get();
-    }
-    pixels_.resize(size_t(outSize_.width) * outSize_.height * 4);
-    graphic_.getKGLGraphic()->drawInto(source, [&](KGL::CommandBuffer&) {
-        KGL_CHECK(glReadPixels(0, 0, outSize_.width, outSize_.height, GL_RGBA, GL_UNSIGNED_BYTE,
-                               pixels_.data()));
-    });
-    return pixels_.data();
+KGLRenderTarget* Yuv420PMediaConverter::inOutSize(KGLRenderTarget* source) {
+    if (source->size == outSize_) return source;
+    std::shared_ptr<KGLRenderTarget>& scaled = scaled_[turn_];
+    if (!scaled) scaled = graphic_.getKGLGraphic()->createRenderTarget(outSize_);
+    graphic_.drawUnchanged(source->colorTexture.get(), scaled.get());
+    return scaled.get();
 }
 
-AVFramePtr Yuv420PMediaConverter::newFrame(AVPixelFormat format) {
-    constexpr int kAlignment = 64;
-    const int width = outSize_.width, height = outSize_.height;
-    auto& pool = framePools_[format];
-    if (!pool) {
-        const int bytes = av_image_get_buffer_size(format, width, height, kAlignment);
-        pool.reset(av_buffer_pool_init(bytes, nullptr));
-    }
-
-    AVFramePtr frame = newAVFrame();
-    frame->buf[0] = av_buffer_pool_get(pool.get());
-    if (!frame->buf[0]) return nullptr;
-    frame->format = format;
-    frame->width = width;
-    frame->height = height;
-    av_image_fill_arrays(frame->data, frame->linesize, frame->buf[0]->data, format, width, height,
-                         kAlignment);
-    return frame;
+const uint8_t* Yuv420PMediaConverter::readPixels(KGLRenderTarget* source) {
+    pixels_.resize(size_t(outSize_.width) * outSize_.height * 4);
+    graphic_.getKGLGraphic()->readPixels(*inOutSize(source)->colorTexture, pixels_.data(), 0);
+    return pixels_.data();
 }
 
 std::shared_ptr<platform::PixelBuffer> Yuv420PMediaConverter::newPixelBuffer(bool rgba) {

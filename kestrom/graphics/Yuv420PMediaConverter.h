@@ -1,11 +1,12 @@
 #pragma once
 
+#include <array>
+#include <functional>
 #include <map>
 #include <memory>
 #include <vector>
 
-#include "kestrom/core/AVPtr.h"
-#include "kestrom/graphics/KGLRenderTarget.h"
+#include "kestrom/graphics/YuvPlaneReader.h"
 #include "platform/PixelBufferPool.h"
 
 namespace duzevuzuve {
@@ -16,13 +17,19 @@ class Graphic;
 // of limited range.
 class Yuv420PMediaConverter {
 public:
-    // The width must be a multiple of 8, the height of 4, both at most 4096.
-    Yuv420PMediaConverter(Graphic& graphic, KGL::Extent2D outSize);
+    // The width must be a multiple of 8, the height of 4, both at most 4096. onGpu: where the GPU
+    // is one, it turns frames into planar YUV itself.
+    Yuv420PMediaConverter(Graphic& graphic, KGL::Extent2D outSize, bool onGpu);
 
     KGL::Extent2D getOutSize() const { return outSize_; }
 
     // Sources of another size are scaled.
     AVFramePtr getYuvFrame(KGLRenderTarget* source);  // planar
+    // The same in two steps, so that the GPU works on: the answer gives the frame, once and no
+    // later than after the next begin, and the source must stay as it is until then. The frame may
+    // still be RGBA; toYuv() turns it into the other on any thread.
+    std::function<AVFramePtr()> beginYuvFrame(KGLRenderTarget* source);
+    static AVFramePtr toYuv(AVFramePtr frame, FramePool& pool);
     AVFramePtr getRGBAFrame(KGLRenderTarget* source);
     // Frames around a pixel buffer; null when none can be had.
     AVFramePtr getPixelBufferYuvFrame(KGLRenderTarget* source);  // NV12
@@ -30,19 +37,19 @@ public:
     std::shared_ptr<platform::PixelBuffer> getRGBAPixelBuffer(KGLRenderTarget* source);
 
 private:
-    struct FreePool {
-        void operator()(AVBufferPool* pool) const { av_buffer_pool_uninit(&pool); }
-    };
-
+    KGLRenderTarget* inOutSize(KGLRenderTarget* source);
     const uint8_t* readPixels(KGLRenderTarget* source);
-    AVFramePtr newFrame(AVPixelFormat format);
+    AVFramePtr readRgbaFrame(const KGLTexture& picture);
     std::shared_ptr<platform::PixelBuffer> newPixelBuffer(bool rgba);
 
     Graphic& graphic_;
     const KGL::Extent2D outSize_;
-    std::shared_ptr<KGLRenderTarget> scaled_;
+    std::unique_ptr<YuvPlaneReader> planeReader_;             // on a GPU
+    std::array<std::shared_ptr<KGLRenderTarget>, 2> scaled_;  // in turn
+    std::array<std::shared_ptr<KGLTexture>, 2> begun_;        // in turn, without a GPU
+    int turn_ = 0;
     std::vector<uint8_t> pixels_;  // RGBA, bottom row first
-    std::map<AVPixelFormat, std::unique_ptr<AVBufferPool, FreePool>> framePools_;
+    FramePool frames_;
     std::map<bool, std::unique_ptr<platform::PixelBufferPool>> pixelBufferPools_;
 };
 

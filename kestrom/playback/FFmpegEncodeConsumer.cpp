@@ -53,29 +53,36 @@ void FFmpegEncodeConsumer::tagColors(AVStreamParameters& stream) {
     stream.codecpar->color_space = AVCOL_SPC_SMPTE170M;
 }
 
-AVFramePtr FFmpegEncodeConsumer::readFrame(Graphic& graphic) {
+std::function<AVFramePtr()> FFmpegEncodeConsumer::readFrame(Graphic& graphic) {
     const VideoEncSetting& video = setting_->vsetting;
     Yuv420PMediaConverter* converter = graphic.getyuv420Converter(video.width, video.height);
     KGLRenderTarget* target = graphic.getCurrentTarget();
-    return setting_->exportType == kExportGif ? converter->getRGBAFrame(target)
-                                              : converter->getYuvFrame(target);
+    if (setting_->exportType != kExportGif) return converter->beginYuvFrame(target);
+    return hold(converter->getRGBAFrame(target));
+}
+
+std::function<AVFramePtr()> FFmpegEncodeConsumer::hold(AVFramePtr frame) {
+    return [held = std::make_shared<AVFramePtr>(std::move(frame))] { return std::move(*held); };
 }
 
 bool FFmpegEncodeConsumer::encodeGpuTexture(const CustomThread& device, Graphic& graphic,
                                             const PlayPoint& point, bool eof) {
-    if (eof) {
-        frameQueue_.signalEOF(point.period);
-        return true;
+    // The GPU still draws this frame while the one before it goes to the encoder.
+    auto begun = eof ? nullptr : readFrame(graphic);
+    const auto previous = std::exchange(begunFrame_, std::move(begun));
+    const int64_t pts = std::exchange(begunPts_, point.getPtsUs());
+    if (previous) {
+        AVFramePtr frame = previous();
+        if (!frame) {
+            fail(AVERROR_EXTERNAL);
+            return false;
+        }
+        frame->pts = pts;
+        while (!frameQueue_.waitUtilCanPush())
+            if (device.isQuit() || isQuit() || outcome_->isKnown()) return true;
+        frameQueue_.pushSafe(std::move(frame), point.period);
     }
-    AVFramePtr frame = readFrame(graphic);
-    if (!frame) {
-        fail(AVERROR_EXTERNAL);
-        return false;
-    }
-    frame->pts = point.getPtsUs();
-    while (!frameQueue_.waitUtilCanPush())
-        if (device.isQuit() || isQuit() || outcome_->isKnown()) return true;
-    frameQueue_.pushSafe(std::move(frame), point.period);
+    if (eof) frameQueue_.signalEOF(point.period);
     return true;
 }
 
@@ -90,6 +97,8 @@ void FFmpegEncodeConsumer::threadLoopInternal() {
         if (!ended && (!frame || !stream_->waitUtilCanPush())) continue;
 
         const int64_t start = av_gettime_relative();
+        if (setting_->exportType != kExportGif)
+            frame = Yuv420PMediaConverter::toYuv(std::move(frame), yuvFrames_);
         const int result =
             ended ? encoder_->encodeEOF(this) : encoder_->encodePushRecv(frame.get(), this);
         encodeCostUs_ += av_gettime_relative() - start;

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <functional>
+
+#include "kestrom/graphics/FramePool.h"
 #include "kestrom/media/encode/AVStreamEncoder.h"
 #include "kestrom/playback/VideoEncodeConsumer.h"
 
@@ -24,7 +27,9 @@ public:
 protected:
     // How another kind of encoder differs. openEncoder() gives null when there is none.
     virtual std::unique_ptr<AVStreamEncoder> openEncoder();
-    virtual AVFramePtr readFrame(Graphic& graphic);
+    // Begins to bring the current frame back from the GPU; the answer gives it, one frame later.
+    virtual std::function<AVFramePtr()> readFrame(Graphic& graphic);
+    static std::function<AVFramePtr()> hold(AVFramePtr frame);  // that came back at once
     virtual const char* getCodecName() const { return "avcodec"; }
     virtual const char* getErrorEvent() const { return "swVencodeError"; }
 
@@ -43,10 +48,13 @@ private:
     std::shared_ptr<ExportSetting> setting_;
     std::shared_ptr<MuxerStream> stream_;
     std::unique_ptr<AVStreamEncoder> encoder_;
+    std::function<AVFramePtr()> begunFrame_;  // empty before the first and after the last
+    int64_t begunPts_ = 0;
     AVDataQueueThreadSafe<AVFrame> frameQueue_{3, 2000};
 
     // The encoder thread's own.
     PlayPeriod period_;
+    FramePool yuvFrames_;
     int packetCount_ = 0;
     int64_t encodeCostUs_ = 0;
 };

@@ -13,12 +13,12 @@ std::unique_ptr<AVStreamEncoder> VTBEncodeConsumer::openEncoder() {
     return encoder;
 }
 
-AVFramePtr VTBEncodeConsumer::readFrame(Graphic& graphic) {
+std::function<AVFramePtr()> VTBEncodeConsumer::readFrame(Graphic& graphic) {
     const VideoEncSetting& video = setting().vsetting;
     Yuv420PMediaConverter* converter = graphic.getyuv420Converter(video.width, video.height);
     KGLRenderTarget* target = graphic.getCurrentTarget();
-    return video.rgbaformat ? converter->getPixelBufferRGBAFrame(target)
-                            : converter->getPixelBufferYuvFrame(target);
+    return hold(video.rgbaformat ? converter->getPixelBufferRGBAFrame(target)
+                                 : converter->getPixelBufferYuvFrame(target));
 }
 
 }  // namespace duzevuzuve

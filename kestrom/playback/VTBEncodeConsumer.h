@@ -13,7 +13,7 @@ public:
 
 protected:
     std::unique_ptr<AVStreamEncoder> openEncoder() override;
-    AVFramePtr readFrame(Graphic& graphic) override;
+    std::function<AVFramePtr()> readFrame(Graphic& graphic) override;
     const char* getCodecName() const override { return "videotoolbox"; }
     const char* getErrorEvent() const override { return "hwVencodeError"; }
 };

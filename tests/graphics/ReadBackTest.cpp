@@ -112,6 +112,43 @@ TEST_F(ReadBackTest, FramesComeUprightInEveryLayout) {
     }
 }
 
+// The GPU's own conversion gives the same frames, two of them on their way at a time.
+TEST_F(ReadBackTest, ConvertsOnTheGpuAsOnTheCpu) {
+    const auto noise = [](int seed) {
+        return [seed](int x, int y) -> std::array<uint8_t, 4> {
+            const int i = x / 2 + 97 * (y / 2) + seed;
+            return {uint8_t(i * 37), uint8_t(i * 59), uint8_t(i * 83), 255};
+        };
+    };
+    const KGL::Extent2D size{64, 32};
+    Yuv420PMediaConverter cpu(graphic, size, false), gpu(graphic, size, true);
+    FramePool pool;
+    std::function<AVFramePtr()> previous[2];
+    for (int i = 0; i <= 5; ++i) {
+        const auto target = this->gpu()->createRenderTarget(size);
+        const auto picture = texture(size, noise(i));
+        picture->opaque = true;
+        graphic.drawUnchanged(picture.get(), target.get());
+        std::function<AVFramePtr()> next[2] = {cpu.beginYuvFrame(target.get()),
+                                               gpu.beginYuvFrame(target.get())};
+        std::swap(previous, next);
+        if (i == 0) continue;
+        const AVFramePtr expected = Yuv420PMediaConverter::toYuv(next[0](), pool);
+        const AVFramePtr frame = next[1]();
+        ASSERT_TRUE(expected && frame);
+        int worst = 0;
+        for (int plane = 0; plane < 3; ++plane) {
+            for (int y = 0; y < (plane ? 16 : 32); ++y) {
+                for (int x = 0; x < (plane ? 32 : 64); ++x)
+                    worst = std::max(
+                        worst, std::abs(frame->data[plane][y * frame->linesize[plane] + x] -
+                                        expected->data[plane][y * expected->linesize[plane] + x]));
+            }
+        }
+        EXPECT_LE(worst, 2);
+    }
+}
+
 TEST_F(ReadBackTest, AnotherSizeGetsAnotherConverter) {
     auto source = targetOf({64, 32});
     EXPECT_EQ(graphic.getyuv420Converter(64, 32)->getYuvFrame(source.get())->width, 64);
