@@ -3,6 +3,7 @@
 #include <libyuv.h>
 #include <libyuv/row.h>
 
+#include <algorithm>
 #include <iterator>
 #include <utility>
 
@@ -113,13 +114,20 @@ bool CpuPictureConverter::convert(const Oriel::UxAVFrameImage& image, VideoOrien
                           libyuv::kFilterBox);  // which is bilinear where it enlarges
     }
 
-    // Textures begin with the bottom row: the negative height turns the rows round.
-    rgba_.resize(size_t(width) * height * 4);
-    libyuv::I420ToARGBMatrixFilter(planes.data[0], planes.stride[0], planes.data[2],
-                                   planes.stride[2], planes.data[1], planes.stride[1], rgba_.data(),
-                                   width * 4, constantsOf(image.colorSpace, isFullRange(image)),
-                                   width, -height, libyuv::kFilterBilinear);
-    texture.updateTexture(rgba_.data(), int(rgba_.size()));
+    // Part by part, so that what was converted is uploaded from the cache. Textures begin with the
+    // bottom row: the negative height turns each part round. Neighbours share their colour as they
+    // are stored, which the way back to YUV undoes exactly.
+    const libyuv::YuvConstants* constants = constantsOf(image.colorSpace, isFullRange(image));
+    rgba_.resize(size_t(width) * std::min(height, kRowsInCache) * 4);
+    for (int y = 0; y < height; y += kRowsInCache) {
+        const int rows = std::min(kRowsInCache, height - y);
+        const uint8_t* luma = planes.data[0] + ptrdiff_t(planes.stride[0]) * y;
+        const uint8_t* u = planes.data[1] + ptrdiff_t(planes.stride[1]) * (y / 2);
+        const uint8_t* v = planes.data[2] + ptrdiff_t(planes.stride[2]) * (y / 2);
+        libyuv::I420ToARGBMatrix(luma, planes.stride[0], v, planes.stride[2], u, planes.stride[1],
+                                 rgba_.data(), width * 4, constants, width, -rows);
+        texture.updateSubTexture(0, height - y - rows, width, rows, rgba_.data(), width * rows * 4);
+    }
     return true;
 }
 

@@ -9,6 +9,9 @@
 
 namespace duzevuzuve {
 
+// An even number of rows that the processor's cache holds in RGBA.
+constexpr int kRowsInCache = 32;
+
 // Turns a decoded picture into RGBA without drawing. Where the driver draws with the CPU anyway,
 // this is several times faster than a MediaTexture.
 class CpuPictureConverter {
@@ -21,7 +24,7 @@ public:
 
 private:
     std::vector<uint8_t> turned_, scaled_;  // planar YUV
-    std::vector<uint8_t> rgba_;             // bottom row first
+    std::vector<uint8_t> rgba_;             // of a few rows, the lowest first
 };
 
 }  // namespace duzevuzuve

@@ -271,14 +271,11 @@ void KGLGraphic::copyTexture(const KGLTexture& source, KGLRenderTarget* target, 
     });
 }
 
-void KGLGraphic::readPixels(const KGLTexture& picture, uint8_t* rgba, int rowLength) {
-    KGL::GLStateManager& state = *KGL::GLStateManager::Get();
-    state.SetPixelStorePack(rowLength, 1);
+void KGLGraphic::readPixels(const KGLTexture& picture, int firstRow, int rows, uint8_t* rgba) {
     readFrom(picture, [&] {
-        KGL_CHECK(glReadPixels(0, 0, picture.size.width, picture.size.height, GL_RGBA,
-                               GL_UNSIGNED_BYTE, rgba));
+        KGL_CHECK(
+            glReadPixels(0, firstRow, picture.size.width, rows, GL_RGBA, GL_UNSIGNED_BYTE, rgba));
     });
-    state.SetPixelStorePack(0, 1);
 }
 
 void KGLGraphic::readFrom(const KGLTexture& picture, const std::function<void()>& read) {

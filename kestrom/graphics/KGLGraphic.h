@@ -76,9 +76,9 @@ public:
     // Puts a picture unscaled into the target, x and y from the bottom left corner: many times
     // faster than drawing it.
     void copyTexture(const KGLTexture& source, KGLRenderTarget* target, int x = 0, int y = 0);
-    // The whole picture as RGBA, bottom row first, and rowLength pixels from one row to the next.
-    // Waits only for what is drawn into it.
-    void readPixels(const KGLTexture& picture, uint8_t* rgba, int rowLength);
+    // Some rows of a picture as packed RGBA, the lowest first. Waits only for what is drawn into
+    // it.
+    void readPixels(const KGLTexture& picture, int firstRow, int rows, uint8_t* rgba);
     void clearRenderTargetDepth(KGLRenderTarget* target, float depth);
 
     // Reports ("captureFrame", id) while the target is bound, so that the listener can read it.

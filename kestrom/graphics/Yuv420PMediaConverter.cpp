@@ -4,6 +4,7 @@
 
 #include "kestrom/core/Assert.h"
 #include "kestrom/core/PixelBufferFrame.h"
+#include "kestrom/graphics/CpuPictureConverter.h"
 #include "kestrom/graphics/Graphic.h"
 #include "kestrom/kgl/gles/GLError.h"
 
@@ -28,7 +29,7 @@ Yuv420PMediaConverter::Yuv420PMediaConverter(Graphic& graphic, KGL::Extent2D out
 }
 
 AVFramePtr Yuv420PMediaConverter::getYuvFrame(KGLRenderTarget* source) {
-    return toYuv(beginYuvFrame(source)(), frames_);
+    return beginYuvFrame(source)();
 }
 
 std::function<AVFramePtr()> Yuv420PMediaConverter::beginYuvFrame(KGLRenderTarget* source) {
@@ -40,32 +41,28 @@ std::function<AVFramePtr()> Yuv420PMediaConverter::beginYuvFrame(KGLRenderTarget
         finish = [this, buffer] { return planeReader_->finish(buffer, frames_); };
     } else {
         begun_[turn_] = source->colorTexture;
-        finish = [this, turn = turn_] { return readRgbaFrame(*begun_[turn]); };
+        finish = [this, turn = turn_] { return readYuvFrame(*begun_[turn]); };
     }
     KGL_CHECK(glFlush());
     return finish;
 }
 
-AVFramePtr Yuv420PMediaConverter::toYuv(AVFramePtr frame, FramePool& pool) {
-    if (!frame || frame->format != AV_PIX_FMT_RGBA) return frame;
-    AVFramePtr yuv =
-        pool.newFrame(AV_PIX_FMT_YUV420P, {uint32_t(frame->width), uint32_t(frame->height)});
-    if (!yuv) return nullptr;
-    yuv->pts = frame->pts;
-    libyuv::ABGRToI420(frame->data[0], frame->linesize[0], yuv->data[0], yuv->linesize[0],
-                       yuv->data[1], yuv->linesize[1], yuv->data[2], yuv->linesize[2], yuv->width,
-                       yuv->height);
-    return yuv;
-}
-
-// The rows come from the GPU bottom first: this frame steps through them backwards, and the
-// conversions below turn them by a negative height.
-AVFramePtr Yuv420PMediaConverter::readRgbaFrame(const KGLTexture& picture) {
-    AVFramePtr frame = frames_.newFrame(AV_PIX_FMT_RGBA, outSize_);
+// The rows come from the GPU bottom first: all conversions below turn them by a negative height.
+// This one goes part by part, so that each is converted in the cache.
+AVFramePtr Yuv420PMediaConverter::readYuvFrame(const KGLTexture& picture) {
+    AVFramePtr frame = frames_.newFrame(AV_PIX_FMT_YUV420P, outSize_);
     if (!frame) return nullptr;
-    graphic_.getKGLGraphic()->readPixels(picture, frame->data[0], frame->linesize[0] / 4);
-    frame->data[0] += ptrdiff_t(frame->linesize[0]) * (frame->height - 1);
-    frame->linesize[0] = -frame->linesize[0];
+    const int width = int(outSize_.width), height = int(outSize_.height);
+    pixels_.resize(size_t(width) * kRowsInCache * 4);
+    for (int y = 0; y < height; y += kRowsInCache) {
+        const int rows = std::min(kRowsInCache, height - y);
+        graphic_.getKGLGraphic()->readPixels(picture, height - y - rows, rows, pixels_.data());
+        uint8_t* planes[3];
+        for (int i = 0; i < 3; ++i)
+            planes[i] = frame->data[i] + ptrdiff_t(frame->linesize[i]) * (i ? y / 2 : y);
+        libyuv::ABGRToI420(pixels_.data(), width * 4, planes[0], frame->linesize[0], planes[1],
+                           frame->linesize[1], planes[2], frame->linesize[2], width, -rows);
+    }
     return frame;
 }
 
@@ -110,7 +107,8 @@ KGLRenderTarget* Yuv420PMediaConverter::inOutSize(KGLRenderTarget* source) {
 
 const uint8_t* Yuv420PMediaConverter::readPixels(KGLRenderTarget* source) {
     pixels_.resize(size_t(outSize_.width) * outSize_.height * 4);
-    graphic_.getKGLGraphic()->readPixels(*inOutSize(source)->colorTexture, pixels_.data(), 0);
+    graphic_.getKGLGraphic()->readPixels(*inOutSize(source)->colorTexture, 0, int(outSize_.height),
+                                         pixels_.data());
     return pixels_.data();
 }
 

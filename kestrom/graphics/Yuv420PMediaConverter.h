@@ -25,11 +25,9 @@ public:
 
     // Sources of another size are scaled.
     AVFramePtr getYuvFrame(KGLRenderTarget* source);  // planar
-    // The same in two steps, so that the GPU works on: the answer gives the frame, once and no
-    // later than after the next begin, and the source must stay as it is until then. The frame may
-    // still be RGBA; toYuv() turns it into the other on any thread.
+    // The same in two steps, so that the next frame is drawn meanwhile: the answer gives the frame,
+    // once and before the second next begin. The source must stay as it is until then.
     std::function<AVFramePtr()> beginYuvFrame(KGLRenderTarget* source);
-    static AVFramePtr toYuv(AVFramePtr frame, FramePool& pool);
     AVFramePtr getRGBAFrame(KGLRenderTarget* source);
     // Frames around a pixel buffer; null when none can be had.
     AVFramePtr getPixelBufferYuvFrame(KGLRenderTarget* source);  // NV12
@@ -39,7 +37,7 @@ public:
 private:
     KGLRenderTarget* inOutSize(KGLRenderTarget* source);
     const uint8_t* readPixels(KGLRenderTarget* source);
-    AVFramePtr readRgbaFrame(const KGLTexture& picture);
+    AVFramePtr readYuvFrame(const KGLTexture& picture);
     std::shared_ptr<platform::PixelBuffer> newPixelBuffer(bool rgba);
 
     Graphic& graphic_;

@@ -97,8 +97,6 @@ void FFmpegEncodeConsumer::threadLoopInternal() {
         if (!ended && (!frame || !stream_->waitUtilCanPush())) continue;
 
         const int64_t start = av_gettime_relative();
-        if (setting_->exportType != kExportGif)
-            frame = Yuv420PMediaConverter::toYuv(std::move(frame), yuvFrames_);
         const int result =
             ended ? encoder_->encodeEOF(this) : encoder_->encodePushRecv(frame.get(), this);
         encodeCostUs_ += av_gettime_relative() - start;

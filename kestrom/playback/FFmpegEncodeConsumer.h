@@ -2,7 +2,6 @@
 
 #include <functional>
 
-#include "kestrom/graphics/FramePool.h"
 #include "kestrom/media/encode/AVStreamEncoder.h"
 #include "kestrom/playback/VideoEncodeConsumer.h"
 
@@ -54,7 +53,6 @@ private:
 
     // The encoder thread's own.
     PlayPeriod period_;
-    FramePool yuvFrames_;
     int packetCount_ = 0;
     int64_t encodeCostUs_ = 0;
 };

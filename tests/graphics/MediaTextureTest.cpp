@@ -214,7 +214,8 @@ TEST_F(MediaTextureTest, TheCpuConvertsAlike) {
             const auto target =
                 gpu()->createRenderTarget({uint32_t(drawn.width), uint32_t(drawn.height)});
             ASSERT_TRUE(converter.convert(image, VideoOrientation(turn), *target->colorTexture));
-            EXPECT_LE(difference(read(target.get()), drawn.rgba.data(), drawn.width * 4), 3)
+            // Drawing smooths the colour between neighbours that share it.
+            EXPECT_LE(difference(read(target.get()), drawn.rgba.data(), drawn.width * 4), 8)
                 << av_get_pix_fmt_name(c.format) << ", " << turn << " quarter turns";
         }
         const auto half = gpu()->createRenderTarget({kWidth / 2, kHeight / 2});

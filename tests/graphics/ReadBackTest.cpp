@@ -122,7 +122,6 @@ TEST_F(ReadBackTest, ConvertsOnTheGpuAsOnTheCpu) {
     };
     const KGL::Extent2D size{64, 32};
     Yuv420PMediaConverter cpu(graphic, size, false), gpu(graphic, size, true);
-    FramePool pool;
     std::function<AVFramePtr()> previous[2];
     for (int i = 0; i <= 5; ++i) {
         const auto target = this->gpu()->createRenderTarget(size);
@@ -133,7 +132,7 @@ TEST_F(ReadBackTest, ConvertsOnTheGpuAsOnTheCpu) {
                                                gpu.beginYuvFrame(target.get())};
         std::swap(previous, next);
         if (i == 0) continue;
-        const AVFramePtr expected = Yuv420PMediaConverter::toYuv(next[0](), pool);
+        const AVFramePtr expected = next[0]();
         const AVFramePtr frame = next[1]();
         ASSERT_TRUE(expected && frame);
         int worst = 0;
