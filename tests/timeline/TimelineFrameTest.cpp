@@ -267,7 +267,7 @@ TEST_F(TimelineFrameTest, StacksPicturesInPicturesAmongStickers) {
     expectFrame(renderer.seekTo(frameTime(40)), "numbers.mp4", 40);
 
     auto blue = timeline->getStickerMgr()->appendEffect(0, "blue");
-    auto isBlue = [&] { return renderer.seekTo(frameTime(10)).at(160, 10)[2] > 250; };
+    auto isBlue = [&] { return renderer.seekTo(frameTime(10)).at(150, 10)[2] > 250; };
     EXPECT_TRUE(isBlue()) << "stickers lie above pictures of the same height";
     norm->getVideoEffect()->setZValue(1);
     EXPECT_FALSE(isBlue());
