@@ -1,5 +1,6 @@
 #include "Options.h"
 
+#include <cctype>
 #include <charconv>
 #include <cmath>
 #include <filesystem>
@@ -8,12 +9,15 @@
 #include <stdexcept>
 #include <string_view>
 
-namespace {
-
-constexpr const char* kUsage =
+const char* const kUsage =
     "usage: run FILE[@START-END]... -o OUT [--title TEXT] [--look NAME] [--transition NAME]\n"
     "           [--size WxH] [--fps N] [--speed S]\n"
-    "       run --play FILE[@START-END]... [--title TEXT] [--look NAME] [--transition NAME]";
+    "       run --play FILE[@START-END]... [--title TEXT] [--look NAME] [--transition NAME]\n"
+    "START and END are seconds. OUT ends in .mp4, .mov, .gif or .jpg.";
+
+namespace {
+
+constexpr double kLongestPiece = 1e6;  // seconds, some eleven days
 
 template <class Number>
 bool parse(std::string_view text, Number& number) {
@@ -34,7 +38,7 @@ Piece parsePiece(const std::string& argument) {
     Piece piece{argument.substr(0, at)};
     const std::string range = argument.substr(at + 1);
     if (!parsePair(range, '-', piece.start, piece.end) || piece.start < 0 ||
-        piece.end <= piece.start)
+        piece.end <= piece.start || piece.end > kLongestPiece)
         throw std::runtime_error("bad range '" + range + "': write START-END in seconds");
     return piece;
 }
@@ -53,6 +57,10 @@ Options parseOptions(const std::vector<std::string>& arguments) {
             options.pieces.push_back(parsePiece(argument));
             continue;
         }
+        if (argument == "--help" || argument == "-h") {
+            options.help = true;
+            return options;
+        }
         if (argument == "--play") {
             options.play = true;
             continue;
@@ -66,7 +74,7 @@ Options parseOptions(const std::vector<std::string>& arguments) {
             good = parsePair(value, 'x', options.width, options.height) && options.width > 0 &&
                    options.height > 0;
         } else if (argument == "--fps") {
-            good = parse(value, options.fps) && options.fps > 0;
+            good = parse(value, options.fps) && options.fps >= 0.5;
         } else if (argument == "--speed") {
             good = parse(value, options.speed) && options.speed > 0;
         } else {
@@ -76,8 +84,10 @@ Options parseOptions(const std::vector<std::string>& arguments) {
     }
     if (options.pieces.empty() || options.play != options.out.empty())
         throw std::runtime_error(kUsage);
-    const std::string ending = std::filesystem::path(options.out).extension();
-    if (!options.play && !std::set<std::string>{".mp4", ".mov", ".gif", ".jpg"}.contains(ending))
+    options.ending = std::filesystem::path(options.out).extension();
+    for (char& c : options.ending) c = char(std::tolower(static_cast<unsigned char>(c)));
+    const std::set<std::string> endings{".mp4", ".mov", ".gif", ".jpg", ".jpeg"};
+    if (!options.play && !endings.contains(options.ending))
         throw std::runtime_error("can't write '" + options.out + "': use .mp4, .mov, .gif or .jpg");
     return options;
 }

@@ -12,16 +12,20 @@ struct Piece {
 
 struct Options {
     std::vector<Piece> pieces;
+    bool help = false;
     bool play = false;
     std::string out;
-    int width = 0;  // 0: that of the first piece
+    std::string ending;  // of that, in small letters
+    int width = 0;       // 0: that of the first piece
     int height = 0;
-    int fps = 0;  // 0: the usual rate of the file's kind
+    double fps = 0;  // 0: that of the first film, but few for a GIF
     double speed = 1;
     std::string title;
     std::string look;        // of the whole film
     std::string transition;  // between all pieces
 };
+
+extern const char* const kUsage;
 
 // Throws std::runtime_error with one line for the user.
 Options parseOptions(const std::vector<std::string>& arguments);

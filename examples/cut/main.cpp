@@ -1,6 +1,9 @@
 // Joins pieces of films and photos, and exports the result or plays it in a window.
 
+#include <unistd.h>
+
 #include <algorithm>
+#include <cmath>
 #include <csignal>
 #include <filesystem>
 #include <iostream>
@@ -26,8 +29,13 @@ constexpr int64_t kTransitionLength = kSecond;
 
 volatile std::sig_atomic_t interrupted = 0;
 
-// Appends the piece to the film and returns the size of its picture, upright.
-platform::Size addClip(OrielVideoTrack& film, const Piece& piece, double speed) {
+// What a film takes from its first piece unless something else was asked for.
+struct Format {
+    platform::Size size;  // upright
+    double fps = 0;       // 0 for a photo
+};
+
+Format addClip(OrielVideoTrack& film, const Piece& piece, double speed) {
     const auto info = OrielMediaInfo::init(piece.path, false);
     if (!info->hasStream(false))
         throw std::runtime_error((info->hasStream(true) ? "no picture in " : "can't read ") +
@@ -48,11 +56,15 @@ platform::Size addClip(OrielVideoTrack& film, const Piece& piece, double speed) 
         clip->setTrackDuration(out - in);
     } else {
         clip->setSpeed(speed);
+        if (clip->getSpeed() != speed)
+            std::cout << piece.path << ": speed " << speed << " became " << clip->getSpeed()
+                      << '\n';
     }
     clip->getNormEffect()->setBackGroundBlurLevel(3);  // around pictures of another shape
 
     const platform::Size size{double(info->displayWidth()), double(info->displayHeight())};
-    return info->rotation() % 180 ? platform::Size{size.height, size.width} : size;
+    return {info->rotation() % 180 ? platform::Size{size.height, size.width} : size,
+            photo ? 0 : info->frameRate()};
 }
 
 // Over the start of the film, as large as its shorter side allows.
@@ -102,15 +114,21 @@ void addTransitions(OrielVideoTrack& film, const std::string& name) {
 
 struct Exporter : OrielExporterListener {
     void onUpdateCurExportPosition(int64_t duration, int64_t position) override {
-        const int percent = duration > 0 ? int(100 * position / duration) : 0;
-        if (std::exchange(shown, percent) == percent) return;
+        showProgress(duration > 0 ? int(100 * position / duration) : 0);
+    }
+    void showProgress(int percent) {
+        if (!terminal || std::exchange(shown, percent) == percent) return;
         std::cout << "\r[" << std::string(percent / 4, '#') << std::string(25 - percent / 4, '.')
                   << "] " << percent << " %" << std::flush;
     }
-    void onExportEnd() override { done = true; }
+    void onExportEnd() override {
+        showProgress(100);
+        done = true;
+    }
     void onExportError(const std::string&) override { failed = true; }
     void onHwVideoEncodeError() override { failed = true; }
 
+    const bool terminal = isatty(STDOUT_FILENO);
     int shown = -1;
     bool done = false;
     bool failed = false;
@@ -121,7 +139,10 @@ void exportTo(const fs::path& out, UxTimelineContext& context, const Options& op
     settings->path = out;
     settings->vsetting->width = options.width;
     settings->vsetting->height = options.height;
-    settings->vsetting->framerate = options.fps;
+    settings->vsetting->framerate = int(std::lround(options.fps));
+    if (std::abs(options.fps - settings->vsetting->framerate) > 0.005)
+        std::cout << options.fps << " frames a second become " << settings->vsetting->framerate
+                  << '\n';
 
     const auto exporter = std::make_shared<Exporter>();
     context.exporterDelegate = exporter;
@@ -129,11 +150,14 @@ void exportTo(const fs::path& out, UxTimelineContext& context, const Options& op
     while (!exporter->done && !exporter->failed && !interrupted) platform::MainQueue::pump(100ms);
     context.abortExport();
 
-    std::cout << '\n';
+    if (exporter->terminal) std::cout << '\n';
     if (!exporter->done)
         throw std::runtime_error(exporter->failed ? context.getErrorText() : "interrupted");
-    std::cout << "wrote " << out.string() << ": " << double(context.getDuration()) / kSecond
-              << " s, " << fs::file_size(out) / 1024 << " KiB\n";
+    // The engine may have changed the size.
+    const auto film = OrielMediaInfo::init(out, false);
+    std::cout << "wrote " << out.string() << ": " << film->width() << 'x' << film->height() << ", "
+              << double(context.getDuration()) / kSecond << " s, " << fs::file_size(out) / 1024
+              << " KiB\n";
 }
 
 // At its end the film goes back to the start and waits.
@@ -172,7 +196,12 @@ void play(UxTimelineContext& context) {
 
 int main(int argc, char** argv) try {
     Options options = parseOptions({argv + 1, argv + argc});
-    std::signal(SIGINT, [](int) { interrupted = 1; });
+    if (options.help) {
+        std::cout << kUsage << '\n';
+        return 0;
+    }
+    for (const int signal : {SIGINT, SIGTERM, SIGHUP})  // closing the terminal is one of them
+        std::signal(signal, [](int) { interrupted = 1; });
     KestromEnvironment::initEnv();
     KestromEnvironment::setLogLevel(5);
 
@@ -180,11 +209,13 @@ int main(int argc, char** argv) try {
     const auto timeline = context->getTimeline();
     const auto film = timeline->appendVideoTrack();
     for (const Piece& piece : options.pieces) {
-        const platform::Size size = addClip(*film, piece, options.speed);
+        const Format format = addClip(*film, piece, options.speed);
         if (options.width == 0) {
-            options.width = int(size.width);
-            options.height = int(size.height);
+            options.width = int(format.size.width);
+            options.height = int(format.size.height);
         }
+        if (options.fps == 0 && (options.ending == ".mp4" || options.ending == ".mov"))
+            options.fps = format.fps;
     }
     timeline->changeVideoSize(options.width, options.height);
     if (!options.title.empty()) {

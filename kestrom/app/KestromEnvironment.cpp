@@ -2,6 +2,7 @@
 
 #include <cstdarg>
 #include <cstdio>
+#include <mutex>
 #include <string_view>
 
 #include "kestrom/app/Registrations.h"
@@ -25,6 +26,8 @@ void log_callback_ios(void* context, int level, const char* format, va_list argu
 
 void KestromEnvironment::initEnv() {
     registerEngine();
+    static std::once_flag first;  // later calls leave the level that the app set
+    std::call_once(first, [] { setLogLevel(duzevuzuve::kAppLogWarning); });
     av_log_set_callback(log_callback_ios);
     initKGLEnv();
 }

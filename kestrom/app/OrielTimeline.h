@@ -41,7 +41,8 @@ public:
 
     void clear(bool audio, bool video);
 
-    // The film's aspect, as any size of it.
+    // The film's shape, as any size of it. Until it is set, the preview is upright, 9:16, and an
+    // export takes the shape of its own size.
     void changeVideoSize(int width, int height);
     float getVideoAspect() const;
     void setShowFPS(bool show);  // over the preview

@@ -27,7 +27,8 @@ public:
     int getClipCount() const;
     // Cuts a clip in two; the time counts from its start. Played, nothing changes, except that the
     // effects, the place and the colours stay with the first half. The transition behind the clip
-    // and its fade-out go to the second. False within a transition, and 0.1 s from either end.
+    // and its fade-out go to the second. False for photos and loops, within a transition, and 0.1 s
+    // from either end.
     bool splitClip(int index, int64_t time);
     bool moveClip(int from, int to);
     bool switchTwoClips(int one, int two);
@@ -71,6 +72,8 @@ class KESTROM_API OrielVideoTrack : public OrielTrack {
 public:
     using OrielTrack::OrielTrack;
 
+    // A trim out of -1 is the film's end. A photo has no length, and isn't seen, until
+    // setTrackDuration gives it one.
     std::shared_ptr<OrielVideoClip> appendClip(const std::string& path, int64_t trimIn = 0,
                                                int64_t trimOut = -1) {
         return insertClip(path, -1, trimIn, trimOut);

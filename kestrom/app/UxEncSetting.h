@@ -14,6 +14,8 @@ struct KESTROM_API UxVideoEncSetting {
     }
 
     std::string codecname = "libx264";  // or "libx265"
+    // The film keeps its shape: it is written as large as it fits into this size, with sides
+    // rounded up to multiples of 8 and 4. Zeros stand for the size of the timeline.
     int width = 0;
     int height = 0;
     int framerate = 0;

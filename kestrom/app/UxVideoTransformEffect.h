@@ -47,6 +47,8 @@ class KESTROM_API UxVideoNormEffect : public UxVideoTransformEffect {
 public:
     using UxVideoTransformEffect::UxVideoTransformEffect;
 
+    // What fills the rest of the canvas: 0 the clip itself, blurred; 1 the color; 2 the image; 3
+    // the image, blurred. The color and the image do nothing in another mode.
     void setBackGroundMode(int mode) { setIntVal("bgmode", mode); }
     int getBackGroundMode() const { return int(getIntVal("bgmode")); }
     void setBackGroundColor(const UxVec4& color) { setVec4Val("bgcolor", color); }
@@ -56,6 +58,7 @@ public:
     void setBackGroundBlurLevel(int level) { setIntVal("bgblurlevel", level); }  // 0 to 5
     int getBackGroundBlurLevel() const { return int(getIntVal("bgblurlevel")); }
     void setAlwaysDrawBG(bool on) { setIntVal("alwaysbg", on); }
+    // How high a floating clip is at scale 1, as a part of the film's height: 0.1 at first.
     void setVideoCanvasHeightRatio(float ratio) { setFloatVal("vchratio", ratio); }
     float getVideoCanvasHeightRatio() const { return float(getFloatVal("vchratio")); }
     void setCutRect(const UxVec4& rect) { setVec4Val("cutrect", rect); }

@@ -5,6 +5,7 @@
 #include "kestrom/core/EngineSettings.h"
 #include "kestrom/core/ExportDefaults.h"
 #include "kestrom/core/FFmpeg.h"
+#include "kestrom/core/PathUtils.h"
 #include "kestrom/core/SizeUtils.h"
 
 void VideoEncSetting::checkBitrate() {
@@ -22,8 +23,7 @@ void VideoEncSetting::checkBitrate() {
 namespace duzevuzuve {
 
 void ExportSetting::normalizeSetting() {
-    const size_t dot = path.rfind('.');
-    const std::string extension = dot == std::string::npos ? "" : path.substr(dot);
+    const std::string extension = findSuffix(path);
     if (extension == ".gif") exportType = kExportGif;
     if (extension == ".jpg" || extension == ".jpeg") exportType = kExportImage;
 

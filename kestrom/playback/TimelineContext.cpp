@@ -52,6 +52,11 @@ void TimelineContext::flushAudioDevice() {
 void TimelineContext::compile(const std::shared_ptr<ExportSetting>& setting) {
     std::lock_guard lock(controlMutex_);
     stopLocked();
+    VideoEncSetting& video = setting->vsetting;
+    const KGL::Extent2D size = timeline_->chooseExportSize(
+        {uint32_t(std::max(video.width, 0)), uint32_t(std::max(video.height, 0))});
+    video.width = int(size.width);
+    video.height = int(size.height);
     setting->normalizeSetting();
     states_->setStatus(kStreamingCompiling);  // before anything renders: sources ask for it
     outcome_ = std::make_shared<ExportOutcome>(reporter_);
@@ -60,7 +65,6 @@ void TimelineContext::compile(const std::shared_ptr<ExportSetting>& setting) {
         return;
     }
     states_->mediaErrors().setExport(outcome_);
-    const VideoEncSetting& video = setting->vsetting;
     const PlayPeriod period = clock_->updateLastPlayPeriod(0);
     timeline_->changeWindowSize(video.width, video.height);
     timeline_->seek(period, false);  // photos are decoded from now on, for that size

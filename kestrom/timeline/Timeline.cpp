@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kestrom/core/ExportDefaults.h"
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/timeline/AudioTrackRenderEnvGuard.h"
 #include "kestrom/timeline/VideoPIPTrack.h"
@@ -189,6 +190,7 @@ void Timeline::changeVideoSize(const char* caller, Change change) {
 }
 
 void Timeline::changeTlVideoSize(int width, int height) {
+    sizeChosen_ = true;
     changeVideoSize("changeTlVideoSize", [=](auto& sizes) {
         return sizes.updateVideoSizeRatio({uint32_t(width), uint32_t(height)});
     });
@@ -198,6 +200,28 @@ void Timeline::changeWindowSize(int width, int height) {
     changeVideoSize("changeWindowSize", [=](auto& sizes) {
         return sizes.updateCanvasSize({uint32_t(width), uint32_t(height)});
     });
+}
+
+KGL::Extent2D Timeline::chooseExportSize(KGL::Extent2D asked) {
+    const KGL::Extent2D film = sizes_.get().getVideoSizeRatio();
+    if (asked.width == 0 || asked.height == 0) {
+        constexpr uint32_t smallestSize = 64;  // below, the numbers stand for a shape alone: 16 x 9
+        if (std::min(film.width, film.height) >= smallestSize) return film;
+        return getExportSize(float(getTlVideoAspect()), kResolution720, false);
+    }
+    if (!sizeChosen_) {
+        changeVideoSize("chooseExportSize",
+                        [=](auto& sizes) { return sizes.updateVideoSizeRatio(asked); });
+        return asked;
+    }
+    VideoSizeMgr fit;
+    fit.updateVideoSizeRatio(film);
+    fit.updateCanvasSize(asked);
+    const KGL::Extent2D size = fit.getVideoSize();
+    constexpr uint32_t rounding = 8;  // sides of films are no more exact than that
+    const bool sameShape =
+        size.width + rounding > asked.width && size.height + rounding > asked.height;
+    return sameShape ? asked : size;
 }
 
 void Timeline::changeRenderRate(int fps) {

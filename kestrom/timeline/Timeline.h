@@ -58,6 +58,9 @@ public:
     // have the largest size of that aspect that fits.
     void changeTlVideoSize(int width, int height);
     void changeWindowSize(int width, int height);
+    // The size of an export for which that one was asked: the largest of the film's shape in it. A
+    // film that was never given a size takes that of the export. 0 x 0 asks for the film's own.
+    KGL::Extent2D chooseExportSize(KGL::Extent2D asked);
     double getTlVideoAspect() const override;
     KGL::Extent2D getVideoSize() const;
     void changeRenderRate(int fps);
@@ -127,6 +130,7 @@ private:
     SharedList<VideoTrack> videoTracks_;
     SharedList<AudioTrack> audioTracks_;
     Snapshot<VideoSizeMgr> sizes_;
+    std::atomic<bool> sizeChosen_ = false;  // the film's size was set
     std::atomic<int64_t> duration_ = 0;
     std::atomic<bool> frameChanged_ = false;  // a paused preview is out of date
     std::atomic<int> captureId_ = 0;

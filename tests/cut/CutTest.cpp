@@ -50,8 +50,8 @@ protected:
 
 TEST_F(Cut, OpensWithATitleThatCanBeRead) {
     for (const char* size : {"640x360", "360x640", "3840x2160"}) {
-        ASSERT_EQ(run(std::string("blue.mp4 -o title.jpg --title 'Ein Tag am Meer' --size ") + size),
-                  0)
+        ASSERT_EQ(
+            run(std::string("blue.mp4 -o title.jpg --title 'Ein Tag am Meer' --size ") + size), 0)
             << errors;
         ASSERT_EQ(std::system("tesseract title.jpg read --psm 6 2>errors.txt"), 0);
         std::string text, word;
@@ -73,6 +73,8 @@ TEST_F(Cut, JoinsPiecesIntoEachKindOfFile) {
     EXPECT_NEAR(MediaFile("a wipe.mp4").seconds(AVMEDIA_TYPE_VIDEO), 3, 0.05);
     EXPECT_EQ(run("red.mp4@0-1 -o small.gif"), 0) << errors;
     EXPECT_EQ(MediaFile("small.gif").decode(AVMEDIA_TYPE_VIDEO).size(), 8U);
+    EXPECT_EQ(run("red.mp4@0-1 -o loud.GIF"), 0) << errors;
+    EXPECT_EQ(run("--help"), 0);
     EXPECT_EQ(run("blue.mp4 -o still.jpg"), 0) << errors;  // in place of what it may have read
     EXPECT_EQ(errors, "");
 }
@@ -93,6 +95,7 @@ TEST_F(Cut, SaysInOneLineWhatIsWrongAndLeavesNothingBehind) {
           {"red.mp4@2-1 -o film.mp4", "bad range '2-1'"},
           {"red.mp4@1-99 -o film.mp4", "ends after"},
           {"red.mp4@nan-1 -o film.mp4", "bad range"},
+          {"still.jpg@1e18-1e19 -o film.mp4", "bad range"},
           {"red.mp4 -o film.doc", "film.doc"},
           {"red.mp4 -o missing/film.mp4", "missing/film.mp4"},
           {"red.mp4 -o red.mp4", "red.mp4: the film itself uses this file"},

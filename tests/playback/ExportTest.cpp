@@ -71,6 +71,29 @@ protected:
 
 }  // namespace
 
+TEST_F(Export, NeverStretchesTheFilm) {
+    const auto track = context.timeline()->insertVideoTrack(0, kVideoTrackMain);
+    track->insertClip(temporaryFile("source.mp4"), -1, 0, 100000);
+    struct Case {
+        KGL::Extent2D film, asked, written;  // 0 x 0: never set
+    };
+    for (const Case& c : {Case{{}, {320, 180}, {320, 180}},
+                          {{320, 180}, {320, 320}, {320, 180}},
+                          {{320, 180}, {}, {320, 180}},
+                          {{16, 9}, {}, {1280, 720}}}) {
+        if (c.film.width > 0) context.timeline()->changeTlVideoSize(c.film.width, c.film.height);
+        const auto asked = setting("shape.mp4");
+        asked->vsetting.width = int(c.asked.width);
+        asked->vsetting.height = int(c.asked.height);
+        ASSERT_EQ(run(asked), "AVMuxerEnd");
+        const auto frames = MediaFile(asked->path).decode(AVMEDIA_TYPE_VIDEO);
+        EXPECT_EQ(frames.at(0)->width, int(c.written.width));
+        EXPECT_EQ(frames.at(0)->height, int(c.written.height));
+        if (c.written.width != 320) continue;  // the numbers' own size
+        EXPECT_EQ(numbered_video::readNumber(*frames.at(1)), 1);
+    }
+}
+
 TEST_F(Export, HasEveryFrameOfEveryClip) {
     fillTimeline();
     std::vector<int> expected(60);
