@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "platform/Export.h"
+
 // Still pictures in files: JPEG, PNG, WebP and HEIC are read, JPEG and PNG written.
 namespace platform {
 
@@ -41,14 +43,14 @@ struct ImageView {
 };
 
 // Nothing for files that can't be read or hold no picture.
-std::optional<ImageInfo> readImageInfo(const std::string& path);
+PLATFORM_API std::optional<ImageInfo> readImageInfo(const std::string& path);
 
 // A reduced picture has at least 1/reduction of the sides and takes less time and memory, where
 // its format allows it.
-std::optional<Image> readImage(const std::string& path, int reduction = 1);
+PLATFORM_API std::optional<Image> readImage(const std::string& path, int reduction = 1);
 
 // An existing file is replaced only once the new one is complete.
-bool writeJpeg(const std::string& path, const ImageView& image, float quality = 0.8f);
-bool writePng(const std::string& path, const ImageView& image);
+PLATFORM_API bool writeJpeg(const std::string& path, const ImageView& image, float quality = 0.8f);
+PLATFORM_API bool writePng(const std::string& path, const ImageView& image);
 
 }  // namespace platform

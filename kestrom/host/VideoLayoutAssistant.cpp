@@ -6,6 +6,7 @@
 #include "kestrom/graphics/Camera.h"
 #include "kestrom/graphics/CoordinateSpace.h"
 #include "kestrom/graphics/TwoRectNodesCalculator.h"
+#include "kestrom/host/LayoutScale.h"
 
 namespace duzevuzuve {
 namespace {

@@ -45,7 +45,3 @@ private:
 };
 
 }  // namespace duzevuzuve
-
-// The scale of a clip that the fit (0) or cover (1) layout places; 1 for the custom one (2).
-extern "C" KESTROM_API float calNoncustomLayoutScale(int mode, float canvasAspect,
-                                                     float videoAspect, float rotation);

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "kestrom/host/LayoutScale.h"
+
 namespace duzevuzuve {
 namespace {
 
