@@ -39,7 +39,10 @@ void VideoSizeMgr::updateVideoSize() {
             size.height = static_cast<uint32_t>(across * ratio_.height);
         }
     }
-    videoSize_ = limitMinSize(size, 32);
+    size = limitMinSize(size, 32);
+    // A film a thousand times as wide as high would grow past what any GPU holds.
+    constexpr uint32_t longest = 8192;
+    videoSize_ = {std::min(size.width, longest), std::min(size.height, longest)};
     av_log(nullptr, AV_LOG_INFO, "videoSize changed to %d-%d\n", videoSize_.width,
            videoSize_.height);
 }
