@@ -8,7 +8,7 @@ using namespace duzevuzuve;
 
 TEST(ExportSetting, TakesItsTypeFromTheExtension) {
     for (const auto& [path, type] :
-         {std::pair("a.gif", kExportGif), std::pair("a.GIF", kExportVideo),
+         {std::pair("a.gif", kExportGif), std::pair("a.GIF", kExportGif),
           std::pair("a.jpg", kExportImage), std::pair("a.jpeg", kExportImage),
           std::pair("a.b/c", kExportVideo), std::pair("", kExportVideo)}) {
         ExportSetting setting;
