@@ -1,0 +1,52 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "kestrom/core/Serializer.h"
+#include "kestrom/jobs/thumbnails/VideoFragThumbData.h"
+#include "kestrom/media/demux/AVDemuxer.h"
+#include "kestrom/stickers/StickerDecoder.h"
+
+namespace duzevuzuve {
+
+// Divides a film into fragments, and keeps their thumbnails in a file for the next time. What is
+// damaged in the file counts as missing. Not thread-safe but for findRange().
+class VideoThumbCacher {
+public:
+    // Takes the file over, or begins it anew when it isn't one or belongs to another film.
+    VideoThumbCacher(const std::string& source, const std::string& file, AVDemuxer& demuxer);
+    VideoThumbCacher(const std::string& source, const std::string& file,
+                     const StickerDecoder& decoder);
+    ~VideoThumbCacher() { flushWriteThumbs(); }
+    VideoThumbCacher(const VideoThumbCacher&) = delete;
+    VideoThumbCacher& operator=(const VideoThumbCacher&) = delete;
+
+    AVTimeRange findRange(int64_t time) const;  // the fragment that a time belongs to
+    bool hasCachedRange(const AVTimeRange& range) const;
+    // Null when there is none, or when it proves to be damaged: then it is forgotten.
+    std::shared_ptr<const VideoFragThumbData> getPacketThumb(const AVTimeRange& range);
+    void forget(const AVTimeRange& range);
+
+    // Keeps a fragment in memory, to write several at once. Those that can't be written stay there.
+    void cachePacketThumb(std::shared_ptr<const VideoFragThumbData> fragment);
+    void flushWriteThumbs();
+
+private:
+    bool isOutdated(const std::string& source) const;
+    bool checkCacheFile(const std::vector<int64_t>& expectedKeyTimes);
+    bool readKeyTimes(MovSerializer& file);
+    void repairCacheFile(int64_t offset);
+    void createCacheFile();
+    bool writePacketThumb(const VideoFragThumbData& fragment);
+
+    const std::string path_;
+    std::vector<int64_t> keyTimes_;       // where fragments begin; fixed once constructed
+    std::map<int64_t, int64_t> offsets_;  // in the file, by the fragment's start
+    std::map<int64_t, std::shared_ptr<const VideoFragThumbData>> pending_;  // by the same
+};
+
+}  // namespace duzevuzuve

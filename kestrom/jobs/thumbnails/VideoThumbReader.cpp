@@ -1,0 +1,182 @@
+#include "kestrom/jobs/thumbnails/VideoThumbReader.h"
+
+#include <algorithm>
+
+#include "kestrom/jobs/thumbnails/StickerThumbExtractor.h"
+#include "kestrom/jobs/thumbnails/VideoCachedFragRGBThumbReader.h"
+#include "kestrom/jobs/thumbnails/VideoThumbExtractor.h"
+
+namespace duzevuzuve {
+namespace {
+
+constexpr size_t kMostRecent = 2;
+constexpr int64_t kFlushInterval = 10000000;  // us
+
+}  // namespace
+
+VideoThumbReader::VideoThumbReader(ExtractCountLimiter& limiter, const JobInput& source,
+                                   SourceType type, std::unique_ptr<VideoThumbCacher> cacher,
+                                   int rate, KGL::Extent2D size)
+    : ThumbReader(rate, size),
+      CustomThread(true),
+      limiter_(limiter),
+      source_(source),
+      type_(type),
+      cacher_(std::move(cacher)),
+      lastFlush_(av_gettime_relative()) {
+    threadName_ = "thumbreader";
+}
+
+VideoThumbReader::~VideoThumbReader() {
+    stopThread();
+    limiter_.wake();
+    releaseHandleThread();
+    av_log(nullptr, AV_LOG_INFO, "%s for %s\n", "~VideoThumbReader", source_.path.c_str());
+}
+
+int64_t VideoThumbReader::requestThumbs(const std::vector<int64_t>& times,
+                                        const std::shared_ptr<EventReporter>& client) {
+    return times.empty() ? 0 : ThumbReader::requestThumbs(times, client);
+}
+
+void VideoThumbReader::cancelPendingRequest(const std::shared_ptr<EventReporter>& client) {
+    std::lock_guard lock(mutex_);
+    for (const Extracted& each : queue_) each->clearThumbReq(client);
+    std::erase_if(queue_, [](const Extracted& each) { return !each->hasThumbReq(); });
+    if (current_) current_->clearThumbReq(client);
+}
+
+void VideoThumbReader::submit(const ThumbRequest& request) {
+    const AVTimeRange range = cacher_->findRange(request.time);
+    {
+        std::lock_guard lock(mutex_);
+        Extracted fragment = findExtracted(range);
+        const bool stored = std::any_of(recent_.begin(), recent_.end(),
+                                        [&](const auto& each) { return each->range() == range; });
+        if (!fragment && !stored && !cacher_->hasCachedRange(range)) {
+            fragment = std::make_shared<VideoExtractFragRGBThumbReader>(range);
+            queue_.push_back(fragment);
+            wakeThread();
+        }
+        if (fragment && fragment->requestThumb(request)) return;
+    }
+    request.report(kThumbReady);
+}
+
+std::shared_ptr<AVFrame> VideoThumbReader::findThumb(int64_t time) {
+    const AVTimeRange range = cacher_->findRange(time);
+    std::shared_ptr<VideoFragRGBThumbReader> stored;
+    {
+        std::lock_guard lock(mutex_);
+        if (const Extracted fragment = findExtracted(range)) return fragment->getThumb(time);
+        stored = findStored(range);
+    }
+    const auto thumb = stored ? stored->getThumb(time) : nullptr;
+    std::lock_guard lock(mutex_);
+    if (!thumb) forget(range);  // damaged
+    return thumb;
+}
+
+VideoThumbReader::Extracted VideoThumbReader::findExtracted(const AVTimeRange& range) const {
+    if (current_ && current_->range() == range) return current_;
+    const auto found = std::find_if(queue_.begin(), queue_.end(),
+                                    [&](const Extracted& each) { return each->range() == range; });
+    return found == queue_.end() ? nullptr : *found;
+}
+
+std::shared_ptr<VideoFragRGBThumbReader> VideoThumbReader::findStored(const AVTimeRange& range) {
+    std::shared_ptr<VideoFragRGBThumbReader> fragment;
+    for (const auto& each : recent_)
+        if (each->range() == range) fragment = each;
+    if (!fragment)
+        if (const auto data = cacher_->getPacketThumb(range))
+            fragment = std::make_shared<VideoCachedFragRGBThumbReader>(data);
+    if (fragment) remember(fragment);
+    return fragment;
+}
+
+void VideoThumbReader::remember(std::shared_ptr<VideoFragRGBThumbReader> fragment) {
+    std::erase(recent_, fragment);
+    recent_.push_front(std::move(fragment));
+    if (recent_.size() > kMostRecent) recent_.pop_back();
+}
+
+void VideoThumbReader::forget(const AVTimeRange& range) {
+    std::erase_if(recent_, [&](const auto& each) { return each->range() == range; });
+    cacher_->forget(range);
+}
+
+void VideoThumbReader::wakeThread() {
+    if (isQuit()) startThread();
+    std::lock_guard wait(waitMutex_);
+    workCame_ = true;
+    notify();
+}
+
+void VideoThumbReader::threadLoopInternal() {
+    std::unique_ptr<ThumbExtractor> extractor;
+    while (!isQuit()) {
+        ++loopCount_;
+        if (hasWork())
+            extractNext(extractor);
+        else
+            waitForWork();
+    }
+    std::lock_guard lock(mutex_);
+    cacher_->flushWriteThumbs();
+}
+
+bool VideoThumbReader::hasWork() {
+    std::lock_guard lock(mutex_);
+    return !queue_.empty();
+}
+
+void VideoThumbReader::extractNext(std::unique_ptr<ThumbExtractor>& extractor) {
+    const auto isEnding = [this] { return isQuit(); };
+    const auto right = limiter_.requestExtractRight(isEnding);
+    Extracted fragment;
+    {
+        std::lock_guard lock(mutex_);
+        if (!right || queue_.empty()) return;
+        fragment = current_ = queue_.front();
+        queue_.pop_front();
+    }
+    if (!extractor) extractor = makeExtractor();
+    const bool complete = extractor->extract(*fragment, isEnding);
+
+    ThumbRequests waiting;
+    {
+        std::lock_guard lock(mutex_);
+        waiting = fragment->finish();
+        current_.reset();
+        if (fragment->data()) remember(fragment);
+        if (complete) cacher_->cachePacketThumb(fragment->data());
+        if (av_gettime_relative() - lastFlush_ > kFlushInterval) {
+            cacher_->flushWriteThumbs();
+            lastFlush_ = av_gettime_relative();
+        }
+    }
+    // Of a damaged fragment there may be a part.
+    for (const ThumbRequest& each : waiting)
+        each.report(fragment->data() ? kThumbReady : kThumbFailed);
+}
+
+std::unique_ptr<ThumbExtractor> VideoThumbReader::makeExtractor() const {
+    if (isStickerSourceType(type_))
+        return std::make_unique<StickerThumbExtractor>(source_.path, type_, rate_, size_);
+    return std::make_unique<VideoThumbExtractor>(source_, rate_, size_);
+}
+
+void VideoThumbReader::waitForWork() {
+    constexpr std::chrono::seconds kPatience{8};
+    std::unique_lock wait(waitMutex_);
+    if (!wake_.wait_for(wait, kPatience, [this] { return workCame_ || isQuit(); })) {
+        wait.unlock();
+        std::lock_guard lock(mutex_);  // nobody asks meanwhile
+        if (queue_.empty()) tryStopThread();
+        return;
+    }
+    workCame_ = false;
+}
+
+}  // namespace duzevuzuve

@@ -1,0 +1,132 @@
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+
+#include "kestrom/core/AVPtr.h"
+#include "kestrom/jobs/thumbnails/VideoThumbCacher.h"
+#include "tests/support/Fixtures.h"
+#include "tests/support/TemporaryFile.h"
+
+namespace fs = std::filesystem;
+using namespace duzevuzuve;
+
+namespace {
+
+// The cache file of a film of 8 s with a key frame a second.
+class ThumbnailCache : public testing::Test {
+protected:
+    std::unique_ptr<VideoThumbCacher> open() {
+        const auto demuxer = AVDemuxer::createDemuxer(film_);
+        EXPECT_GE(demuxer->prepare(kDemuxBoth), 0);
+        return std::make_unique<VideoThumbCacher>(film_, path_, *demuxer);
+    }
+
+    static std::shared_ptr<VideoFragThumbData> fragment(const AVTimeRange& range) {
+        auto data = std::make_shared<VideoFragThumbData>();
+        data->range = range;
+        data->width = data->height = 16;
+        data->frameRate = 10;
+        data->metadata = {{"colspace", "bt709"}};
+        for (int i = 0; i < 3; ++i) {
+            data->packets.emplace_back(av_packet_alloc(), AVPacketDeleter());
+            av_new_packet(data->packets[i].get(), 1000 + i);
+            std::fill_n(data->packets[i]->data, 1000 + i, uint8_t(range.getStartUs() / 1000000));
+            data->packets[i]->pts = range.getStartUs() + i * 100000;
+            data->packets[i]->flags = i == 0 ? AV_PKT_FLAG_KEY : 0;
+        }
+        return data;
+    }
+    static void store(VideoThumbCacher& cache, int64_t second) {
+        cache.cachePacketThumb(fragment(cache.findRange(second * 1000000)));
+    }
+    // Whether the fragment of that second is there as it was stored.
+    static bool has(VideoThumbCacher& cache, int64_t second) {
+        const AVTimeRange range = cache.findRange(second * 1000000);
+        const auto found = cache.getPacketThumb(range);
+        EXPECT_EQ(found != nullptr, cache.hasCachedRange(range));
+        const auto expected = fragment(range);
+        for (int i = 0; found && i < 3; ++i) {
+            const AVPacket &is = *found->packets[i], &was = *expected->packets[i];
+            EXPECT_EQ(is.pts, was.pts);
+            EXPECT_EQ(is.flags, was.flags);
+            EXPECT_EQ(std::string(is.data, is.data + is.size),
+                      std::string(was.data, was.data + was.size));
+        }
+        return found && found->packets.size() == 3 && found->metadata == expected->metadata;
+    }
+
+    const std::string film_ = fixture("closed_gop_h264.mp4");
+    const std::string path_ = temporaryFile("cache.thumb");
+};
+
+}  // namespace
+
+TEST_F(ThumbnailCache, KeepsEarlierFragmentsWhereverAWriteBreaksOff) {
+    fs::remove(path_);
+    auto cache = open();
+    EXPECT_EQ(cache->findRange(-5), AVTimeRange(0, 1000000));
+    EXPECT_EQ(cache->findRange(2999999), AVTimeRange(2000000, 3000000));
+    EXPECT_EQ(cache->findRange(30000000), AVTimeRange(7000000, INT64_MAX));
+    store(*cache, 4);
+    store(*cache, 0);
+    cache.reset();
+    const auto whole = fs::file_size(path_);
+    cache = open();
+    store(*cache, 5);
+    cache.reset();
+    std::ifstream in(path_, std::ios::binary);
+    const std::string content((std::istreambuf_iterator<char>(in)), {});
+
+    for (size_t size = whole + 1; size < content.size(); size += size < whole + 60 ? 1 : 487)
+        for (const bool sized : {false, true}) {  // the size is written last
+            SCOPED_TRACE(size);
+            std::string left = content.substr(0, size);
+            if (!sized) left.replace(whole, 4, 4, '\0').resize(size);
+            std::ofstream(path_, std::ios::binary) << left;
+            cache = open();
+            EXPECT_TRUE(has(*cache, 0) && has(*cache, 4));
+            EXPECT_FALSE(has(*cache, 5));
+            store(*cache, 5);
+            store(*cache, 7);
+            cache.reset();
+            cache = open();
+            EXPECT_TRUE(has(*cache, 0) && has(*cache, 4) && has(*cache, 5) && has(*cache, 7));
+        }
+}
+
+TEST_F(ThumbnailCache, UndoesAWriteThatFails) {
+    fs::remove(path_);
+    auto cache = open();
+    store(*cache, 0);
+    cache->flushWriteThumbs();
+    const auto size = fs::file_size(path_);
+
+    rlimit limit{};
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit full{size + 2000, limit.rlim_max};
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &full);
+    store(*cache, 2);
+    cache->flushWriteThumbs();
+    setrlimit(RLIMIT_FSIZE, &limit);
+    std::signal(SIGXFSZ, handler);
+
+    EXPECT_EQ(fs::file_size(path_), size);
+    EXPECT_TRUE(has(*cache, 2));  // from memory, until there is room
+    cache.reset();
+    cache = open();
+    EXPECT_TRUE(has(*cache, 0) && has(*cache, 2));
+}
+
+TEST_F(ThumbnailCache, BeginsAnewForAnotherFilm) {
+    fs::remove(path_);
+    auto cache = open();
+    store(*cache, 0);
+    cache.reset();
+    EXPECT_TRUE(has(*open(), 0));
+    fs::last_write_time(path_, fs::last_write_time(film_) - std::chrono::hours(1));
+    EXPECT_FALSE(has(*open(), 0));  // the film is newer
+}
