@@ -4,12 +4,14 @@
 
 #include "kestrom/app/Numbers.h"
 #include "kestrom/timeline/VideoClip.h"
+#include "kestrom/timeline/VideoClipSticker.h"
 
 using duzevuzuve::AudioFadeAttribute;
 using duzevuzuve::Clip;
 using duzevuzuve::kCameraDuration;
 using duzevuzuve::SourceVideoRawAttribute;
 using duzevuzuve::VideoClip;
+using duzevuzuve::VideoClipSticker;
 using duzevuzuve::VoiceChangerParameter;
 using duzevuzuve::VoiceToneParameter;
 
@@ -271,6 +273,15 @@ void OrielVideoClip::setOutApsect(float aspect) {
     if (!areNumbers(aspect)) return;
     tell([=](Clip& clip) {
         if (VideoClip* video = clip.QueryVideoClip()) video->setOutAspect(aspect);
+    });
+}
+
+void OrielVideoClip::swapMediaInfo(const UxEffect& sticker) {
+    const auto effect = sticker.getNdk().lock();
+    auto* other = effect ? effect->as<VideoClipSticker>("vclipsticker") : nullptr;
+    if (!other) return;
+    tell([&](Clip& clip) {
+        if (VideoClip* video = clip.QueryVideoClip()) video->swapMediaSource(*other);
     });
 }
 

@@ -91,6 +91,9 @@ public:
     bool isSoftDecode() const;
     void setOutApsect(float aspect);  // of the clip's picture on the main track
 
+    // Exchanges the media, with all that was set for it, with that of a clip sticker.
+    void swapMediaInfo(const UxEffect& sticker);
+
     // The effects that every video clip has: its place on the canvas, its colours, its sharpness.
     std::shared_ptr<UxVideoNormEffect> getNormEffect();
     std::shared_ptr<UxVideoAdjustEffect> getAdjustEffect();

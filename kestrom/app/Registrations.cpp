@@ -5,6 +5,7 @@
 #include "kestrom/effects/PictureEffects.h"
 #include "kestrom/host/SpeedInterface.h"
 #include "kestrom/text/TextRegistrations.h"
+#include "kestrom/timeline/VideoClipSticker.h"
 
 void registerEngine() {
     static std::once_flag once;
@@ -12,5 +13,6 @@ void registerEngine() {
         duzevuzuve::registerSpeedFilters();
         duzevuzuve::registerPictureEffects();
         duzevuzuve::registerTexts();
+        duzevuzuve::StickerFactory::add<duzevuzuve::VideoClipSticker>("vclipsticker");
     });
 }

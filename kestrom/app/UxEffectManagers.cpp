@@ -74,6 +74,10 @@ std::shared_ptr<UxDynSubtitleSticker> UxVideoStickerManager::addDynSubtitleStick
     return add<UxDynSubtitleSticker>(queue, "dynsubtitle");
 }
 
+std::shared_ptr<UxVideoClipSticker> UxVideoStickerManager::addVideoClipSticker(int queue) {
+    return add<UxVideoClipSticker>(queue, "vclipsticker");
+}
+
 std::shared_ptr<UxVideoSegProgSticker> UxVideoStickerManager::addVideoSegProgSticker(int queue) {
     return add<UxVideoSegProgSticker>(queue, "segprogress");
 }

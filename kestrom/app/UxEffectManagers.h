@@ -3,6 +3,7 @@
 #include "kestrom/app/UxBuiltInEffects.h"
 #include "kestrom/app/UxEngineEffects.h"
 #include "kestrom/app/UxStickers.h"
+#include "kestrom/app/UxVideoClipSticker.h"
 #include "kestrom/app/UxVideoTransformEffect.h"
 
 namespace duzevuzuve {
@@ -51,6 +52,7 @@ public:
 
     std::shared_ptr<UxSubtitleSticker> addSubtitleSticker(int queue);
     std::shared_ptr<UxDynSubtitleSticker> addDynSubtitleSticker(int queue);
+    std::shared_ptr<UxVideoClipSticker> addVideoClipSticker(int queue);
     std::shared_ptr<UxVideoSegProgSticker> addVideoSegProgSticker(int queue);
     std::shared_ptr<UxVideoEffect> getStickerByIndex(int queue, int index) const {
         return find(queue, index);

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "kestrom/core/FFmpeg.h"
-#include "kestrom/timeline/AudioSourceMixer.h"
+#include "kestrom/timeline/MediaSound.h"
 #include "kestrom/timeline/Timeline.h"
 #include "kestrom/timeline/Track.h"
 
@@ -382,30 +382,11 @@ void Clip::stopDec() {
 
 void Clip::renderAudio(AudioCommRenderEnv& env, const AudioCustomRenderInfo& info) {
     if (!hasMedia()) return;
-    auto render = source_.getAudioRender();
-    if (!render) return;
-
     AVTimeRange range = getTrackRange();
     int64_t clipTime = info.pts - range.getStartUs();
-    int64_t blockDuration = env.blockDuration;
-    PlayPoint point = toSourcePoint(env.playPoint, clipTime);
     AVTimeRange playing(sourceTimeToClipTime(0), range.getDuration());
-    if (!playing.isIntersect(clipTime, clipTime + blockDuration)) {
-        // Decoding starts ahead of the clip and stops after it.
-        render->checkStreamStatusOnRenderThread(point, blockDuration, nullptr);
-        return;
-    }
-
-    auto target = env.trackMixer->getAudioSource(source_.getId());
-    if (target->needUpdate(point)) {
-        render->updateAudioTargetWithFadeAndVolume(point, *target);
-        target->period = point.period;  // it stays while other sources aren't ready
-        if (target->status == MediaRenderStatus::kRendered) {
-            AudioCustomRenderInfo local{clipTime, range.getDuration(), target->getFrame()};
-            audioEffects_->processAudio(env, local);
-        }
-    }
-    env.trackMixer->submitToMixer(std::move(target));
+    renderMediaSound(env, source_, *audioEffects_, toSourcePoint(env.playPoint, clipTime), playing,
+                     {clipTime, range.getDuration()});
 }
 
 void Clip::dumpInfo() const {

@@ -137,6 +137,7 @@ protected:
     // The play point of a moment of the clip as its source sees it: its period begins where the
     // timeline's does, so that it shows whether the clip has moved.
     PlayPoint toSourcePoint(const PlayPoint& point, int64_t clipTime) const;
+    void reportDurationChanged();
 
 private:
     bool hasMedia() const { return type_ != kClipTypeCamera; }
@@ -148,7 +149,6 @@ private:
     void changeTrackRange(bool custom, Change change);
     void updateSourceParentRangeLocked();
     AVTimeRange getTrimRange() const;
-    void reportDurationChanged();
 
     const ClipType type_;
     const std::weak_ptr<Timeline> timeline_;

@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "kestrom/effects/VideoSticker.h"
+#include "kestrom/timeline/VideoClipSticker.h"
 #include "kestrom/timeline/VideoPIPTrack.h"
 
 namespace duzevuzuve {
@@ -26,6 +27,11 @@ std::vector<SortableStickerElement> StickerManager::getWorkingStickers(
     refreshVideoRenderEffectQueues(env.graphic);
     std::vector<SortableStickerElement> elements;
     for (auto& [effect, sticker, group] : queue_.entries) {
+        if (!sticker->isEnabled()) {
+            sticker->deleteGpuResource(env.graphic);
+            sticker->stopDec();
+            continue;
+        }
         if (!sticker->tickSource(env, info.pts, info.duration)) continue;
         bool sameGroup = !elements.empty() && elements.back().key == group;
         int position = sameGroup ? elements.back().position + 1 : 0;
@@ -86,7 +92,9 @@ void StickerManager::deleteGpuResource(Graphic* graphic) {
 
 void StickerManager::renderAudio(AudioCommRenderEnv& env, const AudioCustomRenderInfo& info) {
     stopAbandoned(refreshQueue(soundQueue_, "vclipsticker"));
-    for (auto& entry : soundQueue_.entries) entry.as->renderAudio(env, info);
+    for (auto& entry : soundQueue_.entries) {
+        if (entry.effect->isEnabled()) entry.as->renderAudio(env, info);
+    }
 }
 
 }  // namespace duzevuzuve

@@ -7,6 +7,7 @@
 namespace duzevuzuve {
 
 class VideoClip;
+class VideoClipSticker;
 class VideoPIPTrack;
 
 // What is stacked over the frame: a sticker, or a clip of a picture-in-picture track.
@@ -22,13 +23,6 @@ struct SortableStickerElement {
     int position = 0;
 
     MediaRenderState renderImage(VideoCommRenderEnv& env, VideoCustomRenderInfo& info) const;
-};
-
-// A sticker with sound answers "vclipsticker" with this.
-class SoundingSticker {
-public:
-    virtual ~SoundingSticker() = default;
-    virtual void renderAudio(AudioCommRenderEnv& env, const AudioCustomRenderInfo& info) = 0;
 };
 
 // The stickers and captions of the timeline.
@@ -57,7 +51,7 @@ private:
                                     const std::vector<SortableStickerElement>& elements);
 
     BackupTargetStore scratchStore_;
-    EffectQueue<SoundingSticker> soundQueue_;
+    EffectQueue<VideoClipSticker> soundQueue_;
 };
 
 }  // namespace duzevuzuve

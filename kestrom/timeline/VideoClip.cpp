@@ -2,6 +2,7 @@
 
 #include "kestrom/timeline/CameraClip.h"
 #include "kestrom/timeline/StandardVideoClip.h"
+#include "kestrom/timeline/VideoClipSticker.h"
 
 namespace duzevuzuve {
 
@@ -20,6 +21,15 @@ std::shared_ptr<VideoClip> VideoClip::CreateVideoClip(std::weak_ptr<Timeline> ti
 void VideoClip::createEffectMgr() {
     Clip::createEffectMgr();
     context_ = std::make_shared<VideoClipRenderContext>(sharedFrom(this));
+}
+
+void VideoClip::swapMediaSource(VideoClipSticker& sticker) {
+    if (getType() == kClipTypeCamera) return;
+    ChangeableMediaSource::switchContent(getMediaSource(), sourceTarget_, sticker.getMediaSource(),
+                                         sticker.getVideoTarget());
+    onSetFilePath();
+    reportDurationChanged();
+    sticker.refreshMediaInfo();
 }
 
 void VideoClip::onSeek(const PlayPeriod& period, bool preview) {

@@ -9,6 +9,8 @@
 
 namespace duzevuzuve {
 
+class VideoClipSticker;
+
 // A clip with a picture. Times given to it are microseconds on the track.
 class VideoClip : public Clip {
 public:
@@ -27,6 +29,8 @@ public:
         return context_->getEffectMgr(beforeNormalise);
     }
     int getZValue() const { return getBindEffect("vnorm")->getZValue(); }
+    // Exchanges the media and all that was set for it with those of a sticker. Not for cameras.
+    void swapMediaSource(VideoClipSticker& sticker);
     int captureFrame(bool normalised) { return context_->captureFrame(normalised); }
 
     // The aspect of the picture on the main track; outside 0.1..10 it is the canvas's own.

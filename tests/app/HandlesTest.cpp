@@ -203,6 +203,38 @@ TEST(Stickers, KeepTheSegmentsOfAProgressBar) {
     EXPECT_EQ(bar->getSegmentCount(), 1);
 }
 
+TEST(Stickers, PlayMediaOfTheirOwn) {
+    Session session;
+    const auto clip = session.film->appendClip(fixture("red.mp4"), kSecond / 2);
+    const auto sticker = session.timeline->getVideoStickerMgr()->addVideoClipSticker(0);
+    EXPECT_EQ(sticker->getRealDuration(), 0);
+    sticker->setFilePath(fixture("animated.gif"));
+    EXPECT_EQ(sticker->getRealDuration(), kSecond);
+    EXPECT_EQ(sticker->getRawWidth(), 320);
+    EXPECT_EQ(sticker->getVideoAspect(), 4.0F / 3);
+    sticker->setTrimRange(-5, 0);
+    EXPECT_EQ(sticker->getTrimOut(), kSecond);
+    sticker->setTrimIn(kSecond / 4);
+    sticker->setVolume(0.5);
+    EXPECT_EQ(sticker->getAdjustEffect(), sticker->getAdjustEffect());
+    EXPECT_EQ(sticker->getEnhanceEffect()->getName(), "venhance");
+    EXPECT_NE(sticker->getAudioEffectMgr()->addVolumeEffect(0), nullptr);
+
+    clip->swapMediaInfo(*sticker);
+    EXPECT_EQ(clip->getFilePath(), fixture("animated.gif"));
+    EXPECT_EQ(clip->getTrimIn(), kSecond / 4);
+    EXPECT_EQ(session.timeline->getDuration(), kSecond * 3 / 4);
+    EXPECT_EQ(sticker->getFilePath(), fixture("red.mp4"));
+    EXPECT_EQ(sticker->getTrimIn(), kSecond / 2);
+    clip->swapMediaInfo(*clip->getNormEffect());  // has no media
+    EXPECT_EQ(clip->getFilePath(), fixture("animated.gif"));
+
+    sticker->removeFromParent();
+    sticker->setFilePath("x.mp4");
+    EXPECT_EQ(sticker->getVolume(), 1);
+    EXPECT_EQ(sticker->getVideoAspect(), 1);
+}
+
 TEST(Effects, JoinClipsByTransitions) {
     Session session;
     for (const char* name : {"red.mp4", "blue.mp4"}) {

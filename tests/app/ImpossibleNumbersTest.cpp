@@ -56,6 +56,15 @@ const std::pair<const char*, Setter> kSetters[] = {
     {"least duration", [](Film& f, const Numbers& n) { f.clip->setMinDuration(n.t); }},
     {"timeline in", [](Film& f, const Numbers& n) { f.track->setTimelineIn(n.t); }},
     {"timeline out", [](Film& f, const Numbers& n) { f.sound->setTimelineOut(n.t); }},
+    {"clip sticker",
+     [](Film& f, const Numbers& n) {
+         const auto sticker =
+             f.context->getTimeline()->getVideoStickerMgr()->addVideoClipSticker(0);
+         sticker->setFilePath(fixture("animated.gif"));
+         sticker->setTrimRange(n.t, -n.i);
+         sticker->setSpeed(n.f), sticker->setVolume(n.d), sticker->setTone(n.d, n.d, n.d);
+         sticker->setVideoCanvasHeightRatio(n.f), sticker->setInOutPoint(n.i, n.t);
+     }},
     {"order",
      [](Film& f, const Numbers& n) {
          f.track->splitClip(0, n.t), f.track->splitClip(n.i, 100000), f.track->moveClip(n.i, 0);

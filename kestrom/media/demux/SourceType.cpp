@@ -1,10 +1,12 @@
 #include "kestrom/media/demux/SourceType.h"
 
 #include <algorithm>
+#include <cstring>
 #include <iterator>
 #include <string_view>
 
 #include "kestrom/core/FFmpeg.h"
+#include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/core/PathUtils.h"
 #include "kestrom/media/demux/AVDemuxer.h"
 #include "kestrom/media/demux/SimpleVideoDemuxer.h"
@@ -51,10 +53,21 @@ static SourceType animationOf(std::string_view format, int width) {
     return webp && width <= 0 ? kSourceWebp : kSourceNone;
 }
 
+// FFmpeg would read the whole file for this.
+static bool isAnimatedWebp(const std::string& path) {
+    constexpr int kFlags = 20;
+    constexpr uint8_t kAnimated = 2;
+    uint8_t start[kFlags + 1] = {};
+    const auto file = make_shared_avio(translateFilePath(path).c_str(), AVIO_FLAG_READ);
+    return file && avio_read(file.get(), start, sizeof start) == sizeof start &&
+           !memcmp(start + 8, "WEBPVP8X", 8) && start[kFlags] & kAnimated;
+}
+
 SourceType parseStickerType(const std::string& path) {
     const std::string suffix = findSuffix(path);
     if (suffix == ".gif") return kSourceGif;
-    if (suffix != ".png" && suffix != ".webp") return kSourceNone;
+    if (suffix == ".webp") return isAnimatedWebp(path) ? kSourceWebp : kSourceNone;
+    if (suffix != ".png") return kSourceNone;
 
     SimpleVideoDemuxer demuxer(path);
     if (!demuxer.openDemuxer()) return kSourceNone;
