@@ -194,7 +194,7 @@ TEST(Facts, CostLittleToRead) {
     const std::string photo = temporaryFile("photo.jpg");
     std::filesystem::copy_file(fixture("photo.jpg"), photo);
     std::filesystem::resize_file(photo, 5000000);
-    for (const std::string& path : {photo, fixture("prores.mov")}) {
+    for (const std::string& path : {photo, fixture("prores.mov"), fixture("film.dv")}) {
         const int64_t before = bytesRead();
         EXPECT_GT(OrielMediaInfo::init(path, false)->width(), 0);
         EXPECT_LT(bytesRead() - before, 300000) << path;
@@ -206,8 +206,8 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(Case{"film.mp4"}, Case{"film"}, Case{"trimmed.mov", 4, 1}, Case{"film.mkv"},
                     Case{"live.mkv"}, Case{"film.webm"}, Case{"live.webm"}, Case{"film.ogg"},
                     Case{"film.ts"}, Case{"film.mts"}, Case{"film.mpg"}, Case{"film.vob"},
-                    Case{"film.flv"}, Case{"film.avi"}, Case{"film.3gp"}, Case{"prores.mov"},
-                    Case{"open_gop.mp4"}, Case{"fine.mp4"},
+                    Case{"film.flv"}, Case{"film.avi"}, Case{"film.dv"}, Case{"film.3gp"},
+                    Case{"prores.mov"}, Case{"open_gop.mp4"}, Case{"fine.mp4"},
                     Case{.file = "uneven.mp4", .everyThirdMissing = true},
                     Case{.file = "bare.mpg", .silent = true}, Case{"interlaced.ts"},
                     Case{"upright.mov"}, Case{"wide.ts"}, Case{"hlg.mov"}, Case{"pq.mp4"},

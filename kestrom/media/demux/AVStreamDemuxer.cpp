@@ -124,7 +124,9 @@ int64_t AVStreamDemuxer::findFirstTime(bool audio) {
 }
 
 int64_t AVStreamDemuxer::findDuration() const {
-    const bool guessed = context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE;
+    // All pictures of a DV film have one size, so that its length follows from that of the file.
+    const bool guessed =
+        context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE && !isContainer("dv");
     if (context_->duration == AV_NOPTS_VALUE || guessed) {
         const int64_t end = findMediaEnd(sourcePath_);
         return end == AV_NOPTS_VALUE ? 0 : end - start_;
@@ -208,7 +210,13 @@ int AVStreamDemuxer::seekFile(int64_t us) {
         return avformat_seek_file(context_, -1, 0, 0, 0, AVSEEK_FLAG_BYTE);
     int64_t target = 0;
     if (__builtin_add_overflow(us, start_, &target)) target = us;
-    return avformat_seek_file(context_, -1, INT64_MIN, target, target, 0);
+    int stream = -1;  // whichever is read
+    if (isContainer("dv") && video_) {
+        // Its reader takes each time for a number of pictures, also one that counts in samples.
+        stream = video_->index;
+        target = av_rescale_q(target, AV_TIME_BASE_Q, video_->time_base);
+    }
+    return avformat_seek_file(context_, stream, INT64_MIN, target, target, 0);
 }
 
 // Reads on to the first key frame and keeps it, unless it is shown after the time.
