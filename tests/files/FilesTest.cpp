@@ -207,13 +207,13 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"live.mkv"}, Case{"film.webm"}, Case{"live.webm"}, Case{"film.ogg"},
                     Case{"film.ts"}, Case{"film.mts"}, Case{"film.mpg"}, Case{"film.vob"},
                     Case{"film.flv"}, Case{"film.avi"}, Case{"film.dv"}, Case{"film.3gp"},
-                    Case{"prores.mov"}, Case{"open_gop.mp4"}, Case{"fine.mp4"},
-                    Case{.file = "uneven.mp4", .everyThirdMissing = true},
+                    Case{"prores.mov"}, Case{"open_gop.mp4"}, Case{"open_gop.mkv"},
+                    Case{"fine.mp4"}, Case{.file = "uneven.mp4", .everyThirdMissing = true},
                     Case{.file = "bare.mpg", .silent = true}, Case{"interlaced.ts"},
                     Case{"upright.mov"}, Case{"wide.ts"}, Case{"hlg.mov"}, Case{"pq.mp4"},
                     Case{"cut.mp4"}, Case{"cut.mkv"},
                     Case{.file = "late_picture.mp4", .seconds = 6, .pictureFrom = 1},
-                    Case{.file = "late_sound.mp4", .soundFrom = 1}),
+                    Case{.file = "delayed_sound.mp4", .soundFrom = 1}),
     nameOf);
 
 INSTANTIATE_TEST_SUITE_P(People, Sounds,

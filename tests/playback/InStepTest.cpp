@@ -252,7 +252,7 @@ bool soundFits(const std::optional<Due>& due, const float* sound) {
 TEST_F(InStep, WhateverAFilmIsMadeOf) {
     const std::vector<Piece> all{
         {"a plain film", bars, 300000, 1300000},
-        {"sound that begins late", fixture("late_sound.mp4"), 300000, 1400000},
+        {"sound that begins late", fixture("quiet_start.mp4"), 300000, 1400000},
         {"a hole in the sound", fixture("hole.mkv"), 1700000, 3300000},
         {"a damaged spot", scratchedFilm(), 1800000, 3200000},
         {"the first half of a split", bars, 3700000, 4600000},

@@ -302,6 +302,9 @@ void AVStreamDemuxer::adjustPacketTs(AVPacket* packet, const AVStream* stream) {
 
     constexpr int64_t kLongestReordering = 500000;
     const bool reordered = stream == video_;
+    // Matroska keeps no decoding times; what FFmpeg makes up for them is right only after a probe.
+    if (reordered && !probed_ && isContainer("matroska") && packet->pts != AV_NOPTS_VALUE)
+        packet->dts = AV_NOPTS_VALUE;
     if (packet->dts == AV_NOPTS_VALUE)
         packet->dts = packet->pts - (reordered ? kLongestReordering : 0);
     if (packet->pts == AV_NOPTS_VALUE) {
