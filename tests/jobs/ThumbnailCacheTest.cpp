@@ -18,10 +18,10 @@ namespace {
 // The cache file of a film of 8 s with a key frame a second.
 class ThumbnailCache : public testing::Test {
 protected:
-    std::unique_ptr<VideoThumbCacher> open() {
+    std::unique_ptr<VideoThumbCacher> open(KGL::Extent2D size = {32, 32}) {
         const auto demuxer = AVDemuxer::createDemuxer(film_);
         EXPECT_GE(demuxer->prepare(kDemuxBoth), 0);
-        return std::make_unique<VideoThumbCacher>(film_, path_, *demuxer);
+        return std::make_unique<VideoThumbCacher>(film_, path_, size, *demuxer);
     }
 
     static std::shared_ptr<VideoFragThumbData> fragment(const AVTimeRange& range) {
@@ -121,11 +121,12 @@ TEST_F(ThumbnailCache, UndoesAWriteThatFails) {
     EXPECT_TRUE(has(*cache, 0) && has(*cache, 2));
 }
 
-TEST_F(ThumbnailCache, BeginsAnewForAnotherFilm) {
+TEST_F(ThumbnailCache, GivesNothingForAnotherFilmOrShape) {
     fs::remove(path_);
     auto cache = open();
     store(*cache, 0);
     cache.reset();
+    EXPECT_FALSE(has(*open({32, 18}), 0));
     EXPECT_TRUE(has(*open(), 0));
     fs::last_write_time(path_, fs::last_write_time(film_) - std::chrono::hours(1));
     EXPECT_FALSE(has(*open(), 0));  // the film is newer

@@ -1,7 +1,11 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <chrono>
+#include <ctime>
 #include <filesystem>
+#include <fstream>
+#include <thread>
 
 #include "kestrom/jobs/thumbnails/VideoThumbnailManager.h"
 #include "tests/support/Fixtures.h"
@@ -39,6 +43,33 @@ std::unique_ptr<VideoThumbClient> open(const std::string& path,
     return reader ? std::make_unique<VideoThumbClient>(reader, listener) : nullptr;
 }
 
+std::vector<int64_t> everySecond() {
+    std::vector<int64_t> times;
+    for (int64_t second = 0; second < kSeconds; ++second) times.push_back(second * 1000000);
+    return times;
+}
+
+bool waitFor(const Listener& listener, int ready) {
+    for (int ms = 0; listener.ready < ready && ms < kPatience; ms += 5)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    return listener.ready == ready;
+}
+
+// Of the whole process, in ms.
+double cpuTime() {
+    return double(std::clock()) * 1000 / CLOCKS_PER_SEC;
+}
+
+int countReaderThreads() {
+    int count = 0;
+    for (const auto& thread : fs::directory_iterator("/proc/self/task")) {
+        std::string name;
+        std::getline(std::ifstream(thread.path() / "comm"), name);
+        count += name == "thumbreader";
+    }
+    return count;
+}
+
 }  // namespace
 
 TEST(Thumbnails, ShowTheSecondAskedForAndComeBackFromTheCache) {
@@ -49,7 +80,8 @@ TEST(Thumbnails, ShowTheSecondAskedForAndComeBackFromTheCache) {
         thumbnail_films::make("stream.ts", x264 + "-g 30 -bf 2"),
         thumbnail_films::make("open.mp4", "-c:v libx264 -g 30 -bf 3 -x264-params open-gop=1"),
         thumbnail_films::make("one_key.mp4", x264 + "-g 1000 -sc_threshold 0"),
-        thumbnail_films::make("odd.webm", "-c:v libvpx -g 25 -deadline realtime", "95x173"),
+        thumbnail_films::make("odd.webm", "-c:v libvpx -g 25 -deadline realtime -cpu-used 8",
+                              "95x173"),
         thumbnail_films::make("deep.mp4",
                               "-c:v libx264 -preset ultrafast -g 25 -pix_fmt yuv420p10le"),
     };
@@ -68,4 +100,82 @@ TEST(Thumbnails, ShowTheSecondAskedForAndComeBackFromTheCache) {
             EXPECT_EQ(listener->ready, 1);  // on this thread
         }
     }
+}
+
+TEST(Thumbnails, ShowEveryKindOfPictureUprightAndInItsColours) {
+    struct Case {
+        const char* name;
+        KGL::Extent2D size;
+        std::vector<uint32_t> colours;  // across the upper part; 0 where something moves
+    };
+    const std::vector<uint32_t> four{0xBFBFBF, 0xB33326, 0x338C33, 0x1A66B3};
+    const std::vector<uint32_t> bars{0xFF0000, 0, 0, 0x0000FF, 0, 0x00FFFF};
+    const Case cases[] = {
+        {"film.mp4", {160, 92}, four},      {"upright.mov", {160, 92}, four},
+        {"hlg.mov", {160, 92}, four},       {"pq.mp4", {160, 92}, four},
+        {"wide.ts", {160, 92}, four},       {"film.mp4", {92, 160}, {0xB33326, 0x338C33}},
+        {"lying.jpg", {160, 120}, bars},    {"photo.jpg", {120, 160}, {0x00FF00}},
+        {"animated.gif", {160, 120}, bars}, {"animated.png", {160, 120}, bars},
+    };
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.name);
+        const auto client = open(fixture(each.name), nullptr, each.size);
+        const auto thumb = client->getThumb(500000, kPatience, AV_PIX_FMT_RGBA);
+        ASSERT_TRUE(thumb);
+        EXPECT_EQ(thumb->width, int(each.size.width));
+        EXPECT_EQ(thumb->height, int(each.size.height));
+        const int parts = int(each.colours.size());
+        for (int i = 0; i < parts; ++i) {
+            if (each.colours[i] == 0) continue;
+            const uint8_t* pixel = thumb->data[0] + thumb->height / 5 * thumb->linesize[0] +
+                                   (2 * i + 1) * thumb->width / (2 * parts) * 4;
+            for (int c = 0; c < 3; ++c)
+                EXPECT_NEAR(pixel[c], int(each.colours[i] >> (16 - 8 * c) & 255), 30) << i;
+        }
+    }
+    EXPECT_FALSE(open(fixture("sound.wav")));
+    EXPECT_FALSE(open(temporaryFile("missing.mp4")));
+}
+
+TEST(Thumbnails, FollowAFastScroll) {
+    const std::string film =
+        thumbnail_films::make("scrolled.mp4", "-c:v libx264 -preset ultrafast -g 25");
+    std::vector<std::unique_ptr<VideoThumbClient>> clips;
+    std::vector<std::shared_ptr<Listener>> listeners;
+    for (int i = 0; i < 100; ++i) {
+        const std::string copy = temporaryFile("scrolled" + std::to_string(i) + ".mp4");
+        fs::create_hard_link(film, copy);
+        listeners.push_back(std::make_shared<Listener>());
+        clips.push_back(open(copy, listeners.back()));
+        clips.back()->requestThumbs(everySecond());
+        if (i >= 3) clips[i - 3]->cancelPendingRequest();  // out of sight
+    }
+    int early = 0;
+    for (int i = 0; i < 97; ++i) early += listeners[i]->ready;
+    for (int i = 97; i < 100; ++i) EXPECT_TRUE(waitFor(*listeners[i], kSeconds)) << i;
+    int late = -early;
+    for (int i = 0; i < 97; ++i) late += listeners[i]->ready;
+    EXPECT_LE(late, 3);  // the fragments that were worked at
+
+    const double before = cpuTime();
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    EXPECT_LT(cpuTime() - before, 25);
+    clips.clear();
+    EXPECT_EQ(countReaderThreads(), 0);
+}
+
+TEST(Thumbnails, ServeSeveralClientsOfOneFile) {
+    const std::string film =
+        thumbnail_films::make("shared.mp4", "-c:v libx264 -preset ultrafast -g 25");
+    const auto first = std::make_shared<Listener>(), second = std::make_shared<Listener>();
+    const auto one = open(film, first);
+    auto other = open(film, second);
+    EXPECT_GT(one->requestThumbs(everySecond()), 0);
+    EXPECT_GT(other->requestThumbs({7000000}), 0);  // takes nothing from the first one
+    EXPECT_EQ(other->requestThumbs({}), 0);
+    EXPECT_TRUE(waitFor(*second, 1));
+    other.reset();
+    EXPECT_TRUE(waitFor(*first, kSeconds));
+    one->requestThumb(1000000);
+    EXPECT_EQ(first->ready, kSeconds + 1);
 }

@@ -14,7 +14,7 @@ constexpr int kSeconds = 8;
 
 // `arguments` say how they are encoded.
 inline std::string make(const std::string& name, const std::string& arguments,
-                        const std::string& size = "320x180") {
+                        const std::string& size = "160x90") {
     return makeMedia(name, "-f lavfi -i \"color=s=" + size +
                                ":r=25:d=8,format=yuv420p,geq=lum=120:cb='44+24*floor(T)':"
                                "cr='212-24*floor(T)'\" " +

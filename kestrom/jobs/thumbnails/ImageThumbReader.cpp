@@ -64,7 +64,8 @@ std::shared_ptr<AVFrame> ImageThumbReader::extract() const {
     std::string filters = getThumbFilterString(image.get(), picture.orientation, size_, true);
     if (picture.mirrorX) appendFilterString(filters, ",", "hflip");
     if (picture.mirrorY) appendFilterString(filters, ",", "vflip");
-    const AVFrame* thumb = SafeFilter(filters).sendRecvFrame(image.get());
+    SafeFilter filter(filters);
+    const AVFrame* thumb = filter.sendRecvFrame(image.get());
     return thumb ? std::shared_ptr<AVFrame>(av_frame_clone(thumb), AVFrameDeleter()) : nullptr;
 }
 

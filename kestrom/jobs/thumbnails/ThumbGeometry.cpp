@@ -53,9 +53,14 @@ std::string getThumbFilterString(const AVFrame* frame, VideoOrientation orientat
     const auto add = [&filters](const std::string& filter) {
         if (filter != "null") appendFilterString(filters, ",", filter);
     };
+    // Sizes are those of square pixels until the stored picture is cut.
     const Extent2D whole{uint32_t(frame->width), uint32_t(frame->height)};
-    const Extent2D crop = getThumbCropSize(whole, orientation, wanted);
+    const AVRational pixel = frame->sample_aspect_ratio;
+    const double stretch = pixel.num > 0 && pixel.den > 0 ? av_q2d(pixel) : 1;
+    Extent2D crop =
+        getThumbCropSize({uint32_t(whole.width * stretch), whole.height}, orientation, wanted);
     const Extent2D size = getThumbFinalSize(crop, orientation, wanted);
+    if (stretch != 1) crop.width = std::min(even(crop.width / stretch), whole.width);
     if (crop != whole)
         add(vformat2string("crop=%u:%u:(in_w-%u)/2:(in_h-%u)/2", crop.width, crop.height,
                            crop.width, crop.height));

@@ -1,6 +1,7 @@
 #include "kestrom/jobs/thumbnails/VideoThumbCacher.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <filesystem>
 
 #include "kestrom/core/AVPtr.h"
@@ -81,8 +82,8 @@ std::shared_ptr<VideoFragThumbData> readFragment(const DataBuffer& box, const AV
 }  // namespace
 
 VideoThumbCacher::VideoThumbCacher(const std::string& source, const std::string& file,
-                                   AVDemuxer& demuxer)
-    : path_(file) {
+                                   KGL::Extent2D size, AVDemuxer& demuxer)
+    : path_(file), size_(size) {
     std::vector<int64_t> keyFrames, keyTimes;
     const auto choose = [&] {
         for (const int64_t time : keyFrames)
@@ -100,8 +101,8 @@ VideoThumbCacher::VideoThumbCacher(const std::string& source, const std::string&
 }
 
 VideoThumbCacher::VideoThumbCacher(const std::string& source, const std::string& file,
-                                   const StickerDecoder& decoder)
-    : path_(file) {
+                                   KGL::Extent2D size, const StickerDecoder& decoder)
+    : path_(file), size_(size) {
     const std::vector<int64_t> keyTimes{decoder.getFrameTimeStamp(0)};
     if (!isOutdated(source) && checkCacheFile(keyTimes)) return;
     keyTimes_ = keyTimes;
@@ -129,7 +130,7 @@ bool VideoThumbCacher::checkCacheFile(const std::vector<int64_t>& expectedKeyTim
         for (offset = file.tell(); offset < size; file.seek(offset, SEEK_SET)) {
             const MovBoxHeaderReader box(file);
             if (box.size < 8 || box.end() > size) break;
-            if (box.is("tndt")) offsets_[int64_t(file.rb64())] = offset;
+            if (box.is("tndt")) readIndexEntry(file, offset);
             offset = box.end();
         }
     }
@@ -152,6 +153,16 @@ bool VideoThumbCacher::readKeyTimes(MovSerializer& file) {
         if (file.eof() || !ascending) return false;
     }
     return !file.eof();
+}
+
+// Of several boxes for one fragment the last one counts.
+void VideoThumbCacher::readIndexEntry(MovSerializer& file, int64_t offset) {
+    const auto start = int64_t(file.rb64()), end = int64_t(file.rb64());
+    const int64_t width = file.rb32(), height = file.rb32();
+    // Thumbnails of small films are smaller, by whole pairs of pixels.
+    const int64_t rounding = 2 * (int64_t{size_.width} + size_.height);
+    const bool inShape = std::abs(width * size_.height - height * size_.width) <= rounding;
+    if (inShape && findRange(start) == AVTimeRange(start, end)) offsets_[start] = offset;
 }
 
 // Covers what a broken-off write or damage has left, so that new boxes can follow.

@@ -17,9 +17,11 @@ namespace duzevuzuve {
 // damaged in the file counts as missing. Not thread-safe but for findRange().
 class VideoThumbCacher {
 public:
-    // Takes the file over, or begins it anew when it isn't one or belongs to another film.
-    VideoThumbCacher(const std::string& source, const std::string& file, AVDemuxer& demuxer);
-    VideoThumbCacher(const std::string& source, const std::string& file,
+    // Takes the file over, or begins it anew when it isn't one or belongs to another film. Only
+    // thumbnails in the shape of `size` count.
+    VideoThumbCacher(const std::string& source, const std::string& file, KGL::Extent2D size,
+                     AVDemuxer& demuxer);
+    VideoThumbCacher(const std::string& source, const std::string& file, KGL::Extent2D size,
                      const StickerDecoder& decoder);
     ~VideoThumbCacher() { flushWriteThumbs(); }
     VideoThumbCacher(const VideoThumbCacher&) = delete;
@@ -39,11 +41,13 @@ private:
     bool isOutdated(const std::string& source) const;
     bool checkCacheFile(const std::vector<int64_t>& expectedKeyTimes);
     bool readKeyTimes(MovSerializer& file);
+    void readIndexEntry(MovSerializer& file, int64_t offset);
     void repairCacheFile(int64_t offset);
     void createCacheFile();
     bool writePacketThumb(const VideoFragThumbData& fragment);
 
     const std::string path_;
+    const KGL::Extent2D size_;
     std::vector<int64_t> keyTimes_;       // where fragments begin; fixed once constructed
     std::map<int64_t, int64_t> offsets_;  // in the file, by the fragment's start
     std::map<int64_t, std::shared_ptr<const VideoFragThumbData>> pending_;  // by the same

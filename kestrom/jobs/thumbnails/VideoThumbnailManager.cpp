@@ -93,7 +93,8 @@ ThumbReader* VideoThumbnailManager::createVideoReader(const std::string& path,
     source.checkInput(demuxer.get());
     return new VideoThumbReader(
         limiter_, source, kSourceVideo,
-        std::make_unique<VideoThumbCacher>(demuxer->sourcePath(), file, *demuxer), rate, size);
+        std::make_unique<VideoThumbCacher>(demuxer->sourcePath(), file, size, *demuxer), rate,
+        size);
 }
 
 ThumbReader* VideoThumbnailManager::createStickerReader(const std::string& path, SourceType type,
@@ -104,7 +105,7 @@ ThumbReader* VideoThumbnailManager::createStickerReader(const std::string& path,
     if (!decoder.valid()) return refuse(path, "failed : invalid sticker file");
     const std::string file = findCacheFile(path, decoder.getVideoInfo(), cacheDir, cachePath);
     return new VideoThumbReader(limiter_, JobInput(path), type,
-                                std::make_unique<VideoThumbCacher>(path, file, decoder), rate,
+                                std::make_unique<VideoThumbCacher>(path, file, size, decoder), rate,
                                 size);
 }
 
