@@ -75,8 +75,17 @@ bool belongsToPrevious(const ShapedCluster& previous, const ShapedCluster& clust
     return kind == U_GCB_EXTEND || kind == U_GCB_ZWJ || kind == U_GCB_SPACING_MARK;
 }
 
-// For each cluster that the font lacks, the typeface to take it from; null for all others.
-std::vector<SkTypeface*> findTypefaces(const std::vector<ShapedCluster>& clusters, bool rightToLeft,
+// Signs and digits that most fonts have are asked for as coloured pictures by what follows them.
+bool isAskedForAsEmoji(const ShapedCluster& cluster, std::string_view text) {
+    constexpr char kEmojiStyle[] = "\uFE0F";
+    const size_t length = decodeUtf8(text, cluster.offset).length;
+    return text.substr(cluster.offset + length).starts_with(kEmojiStyle);
+}
+
+// For each cluster of the text that the font lacks, the typeface to take it from; null for all
+// others.
+std::vector<SkTypeface*> findTypefaces(const std::vector<ShapedCluster>& clusters,
+                                       std::string_view text, bool rightToLeft,
                                        const SkFont& fallbackFont) {
     std::vector<SkTypeface*> typefaces(clusters.size());
     const ShapedCluster* previous = nullptr;
@@ -85,9 +94,10 @@ std::vector<SkTypeface*> findTypefaces(const std::vector<ShapedCluster>& cluster
         const size_t i = rightToLeft ? clusters.size() - 1 - n : n;
         if (!previous || !typeface || !belongsToPrevious(*previous, clusters[i])) {
             typeface = nullptr;
-            if (clusters[i].isMissing()) {
+            const bool emoji = isAskedForAsEmoji(clusters[i], text);
+            if (emoji || clusters[i].isMissing()) {
                 SkFont font = fallbackFont;
-                altFont(font, decodeUtf8(clusters[i].text, 0).codepoint);
+                altFont(font, decodeUtf8(clusters[i].text, 0).codepoint, emoji);
                 typeface = font.getTypefaceOrDefault();
             }
         }
@@ -119,7 +129,7 @@ ShapedParagraph::ShapedParagraph(std::string_view text, const SkFont& font,
             run.rightToLeft ? ShapeDirection::rightToLeft : ShapeDirection::leftToRight;
 
         const std::vector<ShapedCluster> shaped = shapeLine(runText, font, direction);
-        const auto typefaces = findTypefaces(shaped, run.rightToLeft, fallbackFont);
+        const auto typefaces = findTypefaces(shaped, runText, run.rightToLeft, fallbackFont);
         for (size_t i = 0, next; i < shaped.size(); i = next) {
             next = i + 1;
             while (next < shaped.size() && typefaces[next] == typefaces[i]) ++next;

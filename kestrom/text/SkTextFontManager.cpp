@@ -84,9 +84,9 @@ void setFallbackLangCode(const std::string& code) {
     fallbackLangCode().set(code);
 }
 
-void altFont(SkFont& font, char32_t codepoint) {
+void altFont(SkFont& font, char32_t codepoint, bool asEmoji) {
     // Fonts with coloured emoji say that this is their language.
-    const bool emoji = u_hasBinaryProperty(codepoint, UCHAR_EMOJI_PRESENTATION) ||
+    const bool emoji = asEmoji || u_hasBinaryProperty(codepoint, UCHAR_EMOJI_PRESENTATION) ||
                        u_hasBinaryProperty(codepoint, UCHAR_EXTENDED_PICTOGRAPHIC);
     const std::string language = emoji ? "und-zsye" : getSystemLangCode();
     auto typeface = platform::FontCollection::shared().findFor(codepoint, language);

@@ -48,5 +48,6 @@ std::string getSystemLangCode();
 // What counts where the system doesn't say.
 void setFallbackLangCode(const std::string& code);
 
-// A typeface that has the character; the font's own where nobody has it.
-void altFont(SkFont& font, char32_t codepoint);
+// A typeface that has the character, if wanted as a coloured picture; the font's own where nobody
+// has it.
+void altFont(SkFont& font, char32_t codepoint, bool asEmoji = false);

@@ -130,13 +130,16 @@ TEST(ShapingTest, MixesDirectionsScriptsAndFonts) {
     }
     EXPECT_EQ(mixed.clusters[4].offset, 11u);
 
-    // One picture, although the Latin font has the sign at its end.
-    const ShapedParagraph runner = shape("a🏃‍♂️");
-    std::vector<ShapedGlyph> glyphs;
-    for (size_t i = 1; i < runner.clusters.size(); ++i) {
-        for (const ShapedGlyph& glyph : runner.clusters[i].glyphs) {
-            if (glyph.advance > 0) glyphs.push_back(glyph);
+    // Each is one picture, although the Latin font has the sign at its end, or the digit.
+    for (const char* text : {"a🏃‍♂️", "a1️⃣"}) {
+        const ShapedParagraph picture = shape(text);
+        std::vector<ShapedGlyph> glyphs;
+        for (size_t i = 1; i < picture.clusters.size(); ++i) {
+            EXPECT_EQ(familyOf(picture.clusters[i]), "Noto Color Emoji") << text;
+            for (const ShapedGlyph& glyph : picture.clusters[i].glyphs) {
+                if (glyph.advance > 0) glyphs.push_back(glyph);
+            }
         }
+        EXPECT_EQ(glyphs.size(), 1u) << text;
     }
-    EXPECT_EQ(glyphs.size(), 1u);
 }
