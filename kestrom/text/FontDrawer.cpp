@@ -4,7 +4,7 @@
 #include <sstream>
 
 #include "kestrom/text/ShapedParagraph.h"
-#include "kestrom/text/Unicode.h"
+#include "kestrom/text/WordBreaker.h"
 #include "skia/core/SkCanvas.h"
 #include "skia/core/SkFontMetrics.h"
 #include "skia/core/SkImage.h"
@@ -31,7 +31,7 @@ SkFont prepare(SkFont font) {
     return font;
 }
 
-std::string_view withoutTrailingSpaces(std::string_view line) {
+std::string withoutTrailingSpaces(const std::string& line) {
     return line.substr(0, line.find_last_not_of(" \t\r") + 1);
 }
 
@@ -93,6 +93,27 @@ private:
     float pen_ = 0;
 };
 
+// The room between the letters of a line. A letter's marks, which are clusters by themselves, stay
+// with it.
+class LetterSpacing {
+public:
+    LetterSpacing(const std::string& line, float room) : room_(room) {
+        if (room != 0) letterEnds_ = breakCharacters(line);
+    }
+
+    float after(const FontCluster& cluster) const {
+        const size_t end = cluster.offset + cluster.text.size();
+        return std::binary_search(letterEnds_.begin(), letterEnds_.end(), end) ? room_ : 0;
+    }
+    float between(const FontCluster& a, const FontCluster& b) const {
+        return after(a.offset < b.offset ? a : b);
+    }
+
+private:
+    float room_;
+    std::vector<size_t> letterEnds_;
+};
+
 // Shows that part of what is drawn on it, the bottom row first.
 sk_sp<SkSurface> makeSurface(const SkIRect& part, SkColorType type) {
     auto surface = SkSurface::MakeRaster(SkImageInfo::Make(part.size(), type, kPremul_SkAlphaType));
@@ -141,13 +162,17 @@ float FontDrawer::getFontHeight() const {
 TextLayout FontDrawer::getTextLayout(const std::string& text) const {
     TextLayout layout;
     std::vector<SkRect> ink;
-    for (const std::string& text : splitStringByLine(text)) {
+    for (const std::string& lineText : splitStringByLine(text)) {
         TPlinelayout& line = layout.lines.emplace_back();
         LineBuilder builder(line);
-        const ShapedParagraph shaped(withoutTrailingSpaces(text), font_, fallbackFont_);
+        const std::string shown = withoutTrailingSpaces(lineText);
+        const ShapedParagraph shaped(shown, font_, fallbackFont_);
+        const LetterSpacing spacing(shown, attribute_.letterSpacing);
+        const FontCluster* previous = nullptr;
         for (const FontCluster& cluster : shaped.clusters) {
-            if (&cluster != &shaped.clusters.front()) builder.addSpace(attribute_.letterSpacing);
+            if (previous) builder.addSpace(spacing.between(*previous, cluster));
             builder.add(cluster);
+            previous = &cluster;
         }
         ink.push_back(builder.finish());
         reserveHeight(line, font_);  // even where all glyphs come from smaller fonts
@@ -172,8 +197,9 @@ TextLayout FontDrawer::getTextLayout(const std::string& text) const {
 
 std::vector<float> FontDrawer::getTextWidths(const std::string& line) const {
     std::vector<float> widths(line.size() + 1);
+    const LetterSpacing spacing(line, attribute_.letterSpacing);
     for (const FontCluster& cluster : ShapedParagraph(line, font_, fallbackFont_).clusters) {
-        widths[cluster.offset + cluster.text.size()] = cluster.width + attribute_.letterSpacing;
+        widths[cluster.offset + cluster.text.size()] = cluster.width + spacing.after(cluster);
     }
     for (size_t i = 1; i < widths.size(); ++i) widths[i] += widths[i - 1];
     return widths;

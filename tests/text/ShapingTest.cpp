@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "kestrom/text/FontDrawer.h"
 #include "kestrom/text/ShapedParagraph.h"
 #include "kestrom/text/SkTextFontManager.h"
 #include "platform/FontCollection.h"
@@ -141,5 +142,21 @@ TEST(ShapingTest, MixesDirectionsScriptsAndFonts) {
             }
         }
         EXPECT_EQ(glyphs.size(), 1u) << text;
+    }
+}
+
+TEST(ShapingTest, LeavesRoomBetweenLettersButNotWithinThem) {
+    const auto widths = [](const std::string& text, float room) {
+        duzevuzuve::FontDrawer drawer;
+        drawer.setAttribute({.letterSpacing = room, .fontSize = 40});
+        return std::pair(drawer.getTextLayout(text).width, drawer.getTextWidths(text).back());
+    };
+    for (const char* letter : {"n", "ที่", "שָׁ", "مَّ", "👍🏽"}) {
+        const auto [one, oneRunning] = widths(letter, 0);
+        const auto [wide, wideRunning] = widths(letter, 20);
+        EXPECT_FLOAT_EQ(wide, one) << letter;
+        EXPECT_FLOAT_EQ(wideRunning, oneRunning + 20) << letter;
+        const std::string two = letter + std::string(" ") + letter;
+        EXPECT_NEAR(widths(two, 20).first, widths(two, 0).first + 40, 0.01) << letter;
     }
 }
