@@ -1,6 +1,7 @@
 #include "kestrom/source/AVSourceAudioRender.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 #include "kestrom/media/filter/VolumeAdjuster.h"
@@ -172,8 +173,8 @@ bool AVSourceAudioRender::cutToPlace(AVFrame* frame) {
     int64_t start = ptsInfo_.getAvailStartRawPts(wrapsTaken_);
     const int64_t due = run_ ? dueTime(*run_) : start;
     if (frame->pts == AV_NOPTS_VALUE) frame->pts = due;
-    if (run_ && frame->pts > due + kJitterUs) endRun(shortFade());
-    if (run_ && frame->pts < due - kJitterUs) start = due;
+    const bool goesOn = std::abs(frame->pts - due) <= kJitterUs;
+    if (run_ && !goesOn) start = due;
 
     // Where one clip ends within a frame and the next one goes on, no sample is lost or doubled.
     const int rate = decodedFormat_.sampleRate;
@@ -186,6 +187,7 @@ bool AVSourceAudioRender::cutToPlace(AVFrame* frame) {
     const int tail =
         frame->nb_samples - static_cast<int>(samplesBefore(ptsInfo_.getAvailEndRawPts()));
     if (head + tail >= frame->nb_samples) return false;
+    if (!goesOn) endRun(shortFade());
     if (head + tail > 0) {
         av_log(nullptr, AV_LOG_INFO, "trim audio samples total=%d, sdiscard=%d, ediscard=%d\n",
                frame->nb_samples, head, tail);

@@ -257,7 +257,7 @@ TEST_F(InStep, WhateverAFilmIsMadeOf) {
         {"a damaged spot", scratchedFilm(), 1800000, 3200000},
         {"the first half of a split", bars, 3700000, 4600000},
         {"the second half", bars, 4600000, 5300000},
-        {"a clip that overlaps the last one", bars, 11450000, 12800000, 500000},
+        {"a slow clip that overlaps it", fixture("far_key.mp4"), 10450000, 11800000, 500000},
         {"the end", bars, 7500000, 8500000},
     };
     for (const Piece& piece : all) append(piece);
@@ -311,11 +311,17 @@ TEST_F(InStep, AFilmThatGrowsAtItsEnd) {
     checkPictures(pictures->take(), 0);
 }
 
-TEST_F(InStep, SoundWithoutAWindow) {
+// The sound waits for no pictures while there is no window, or nothing is drawn in it.
+TEST_F(InStep, SoundWithoutPictures) {
     append({"one", bars, 300000, 1300000});
     append({"another", bars, 5300000, 6300000});
     append({"a third", bars, 8300000, 9200000});
     context.play();
+    ASSERT_TRUE(waitUntil([&] { return context.getPlayPts() > 500000; }));
+    showWindow();
+    ASSERT_TRUE(waitUntil([&] { return context.getPlayPts() > 1300000; }));
+    context.videoRenderDriver().previewDevice().changeSettings(
+        [](PreviewSettings& settings) { settings.pauseDraw = true; });
     ASSERT_FALSE(pictures->waitForValue("endTlPlay").empty());
     checkSound(heardSound(), 0);
 }
