@@ -17,6 +17,7 @@ PlayPeriod ClockWrapper::updateLastPlayPeriod(int64_t startUs) {
 
 void ClockWrapper::setOutPoint(const PlayPoint& point) {
     std::lock_guard lock(mutex_);
+    advanceLocked();  // first: time in which there was nothing left to hear is over
     if (outPoint_.period.equal(point.period)) {
         outPoint_.offset = std::max<int64_t>(0, point.getPtsUs() - outPoint_.period.start);
     } else {
@@ -92,12 +93,8 @@ void ClockWrapper::advanceLocked() {
 
     // What was written at outTime_ is heard one latency later.
     const int64_t heard = outPoint_.offset + std::min(now - outTime_, latency_) - latency_;
-    const int64_t runOn = calculated_.offset + step;
-    if (heard > calculated_.offset) {
-        calculated_.offset = heard;
-    } else if (runOn <= outPoint_.offset) {
-        calculated_.offset = runOn;
-    }
+    const int64_t runOn = std::min(calculated_.offset + step, outPoint_.offset);
+    calculated_.offset = heard > calculated_.offset ? heard : std::max(runOn, calculated_.offset);
 }
 
 }  // namespace duzevuzuve

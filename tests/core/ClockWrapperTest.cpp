@@ -67,4 +67,20 @@ TEST(ClockWrapper, ShowsTheTargetUntilTheSoundHasArrivedThere) {
     EXPECT_EQ(clock.getPtsUsConsiderLastPeriod(), 5000040);
 }
 
+// The device had nothing to play for a while, and nobody asked for the time.
+TEST(ClockWrapper, StandsStillWhileNothingIsHeard) {
+    ClockWrapper clock;
+    clock.setLatency(1000000);
+    const PlayPeriod period = clock.updateLastPlayPeriod(0);
+    clock.setOutPoint(pointAt(period, 0));
+    clock.setStatus(kAudioPlaying);
+    clock.setOutPoint(pointAt(period, 20000));
+    std::this_thread::sleep_for(200ms);
+    const auto written = std::chrono::steady_clock::now();
+    clock.setOutPoint(pointAt(period, 500000));
+    const int64_t now = clock.getPtsUs();
+    EXPECT_GE(now, 20000);
+    EXPECT_LE(now, 21000 + (std::chrono::steady_clock::now() - written) / 1us);
+}
+
 }  // namespace
