@@ -3,6 +3,14 @@
 #include "kestrom/core/SizeUtils.h"
 
 namespace duzevuzuve {
+namespace {
+
+// Sizes are told for a line that can be read, even while the caption's own can't.
+float getMeasuredLineHeight(float lineHeight) {
+    return lineHeight < 0.01f ? 0.1f : lineHeight;
+}
+
+}  // namespace
 
 VideoSubtitleSticker::VideoSubtitleSticker(std::weak_ptr<EffectHost> host)
     : VideoSticker(std::move(host)) {
@@ -26,7 +34,8 @@ bool VideoSubtitleSticker::onCheckStrProp(const std::string& name, const PropStr
 Eigen::Vector2f VideoSubtitleSticker::getTextNormSize() const {
     TextAttributeConfiger text;
     text.copyFrom(*this);
-    return text.getPainter().getNormalTextSize(float(getFloatVal("lineHeight")));
+    return text.getPainter().getNormalTextSize(
+        getMeasuredLineHeight(float(getFloatVal("lineHeight"))));
 }
 
 MediaRenderState VideoSubtitleSticker::doRender(VideoCommRenderEnv& env,
@@ -41,7 +50,7 @@ MediaRenderState VideoSubtitleSticker::doRender(VideoCommRenderEnv& env,
                             info.target->size.height);
     painter.updateNormalTextLayoutTexture(env.graphic, transformer_, strips_);
     transformer_.applyAffine();  // a moving caption asks for its size before it is drawn
-    const float height = lineHeight * transformer_.getLineCount();
+    const float height = getMeasuredLineHeight(lineHeight) * transformer_.getLineCount();
     normSize_.set({transformer_.getVideoAspect() * height, height});
 
     for (MeshTextureMap& strip : strips_) {

@@ -169,7 +169,10 @@ TEST(Stickers, MeasureTheirText) {
     EXPECT_EQ(look, caption->getTextAttributeConfiger());
     look->setText("one\nand two");
     look->setTextBold(true);
-    EXPECT_NEAR(caption->getTextNormSize().y, 0.2, 1e-6);
+    for (const float height : {0.1f, 0.005f}) {
+        caption->setTextNormLineHeight(height);
+        EXPECT_NEAR(caption->getTextNormSize().y, 0.2, 1e-6);
+    }
     caption->setTextNormLineHeight(0.25);
 
     UxTextLayoutCalculator calculator;
