@@ -101,6 +101,7 @@ public:
         if (room != 0) letterEnds_ = breakCharacters(line);
     }
 
+    bool isNone() const { return room_ == 0; }
     float after(const FontCluster& cluster) const {
         const size_t end = cluster.offset + cluster.text.size();
         return std::binary_search(letterEnds_.begin(), letterEnds_.end(), end) ? room_ : 0;
@@ -166,8 +167,8 @@ TextLayout FontDrawer::getTextLayout(const std::string& text) const {
         TPlinelayout& line = layout.lines.emplace_back();
         LineBuilder builder(line);
         const std::string shown = withoutTrailingSpaces(lineText);
-        const ShapedParagraph shaped(shown, font_, fallbackFont_);
         const LetterSpacing spacing(shown, attribute_.letterSpacing);
+        const ShapedParagraph shaped(shown, font_, fallbackFont_, spacing.isNone());
         const FontCluster* previous = nullptr;
         for (const FontCluster& cluster : shaped.clusters) {
             if (previous) builder.addSpace(spacing.between(*previous, cluster));
@@ -198,7 +199,8 @@ TextLayout FontDrawer::getTextLayout(const std::string& text) const {
 std::vector<float> FontDrawer::getTextWidths(const std::string& line) const {
     std::vector<float> widths(line.size() + 1);
     const LetterSpacing spacing(line, attribute_.letterSpacing);
-    for (const FontCluster& cluster : ShapedParagraph(line, font_, fallbackFont_).clusters) {
+    const ShapedParagraph shaped(line, font_, fallbackFont_, spacing.isNone());
+    for (const FontCluster& cluster : shaped.clusters) {
         widths[cluster.offset + cluster.text.size()] = cluster.width + spacing.after(cluster);
     }
     for (size_t i = 1; i < widths.size(); ++i) widths[i] += widths[i - 1];

@@ -110,7 +110,7 @@ std::vector<SkTypeface*> findTypefaces(const std::vector<ShapedCluster>& cluster
 }  // namespace
 
 ShapedParagraph::ShapedParagraph(std::string_view text, const SkFont& font,
-                                 const SkFont& fallbackFont) {
+                                 const SkFont& fallbackFont, bool ligatures) {
     if (text.empty()) return;
     const auto append = [&](std::vector<ShapedCluster> shaped, const SkFont& shapedWith,
                             uint32_t offset) {
@@ -128,7 +128,7 @@ ShapedParagraph::ShapedParagraph(std::string_view text, const SkFont& font,
         const auto direction =
             run.rightToLeft ? ShapeDirection::rightToLeft : ShapeDirection::leftToRight;
 
-        const std::vector<ShapedCluster> shaped = shapeLine(runText, font, direction);
+        const std::vector<ShapedCluster> shaped = shapeLine(runText, font, direction, ligatures);
         const auto typefaces = findTypefaces(shaped, runText, run.rightToLeft, fallbackFont);
         for (size_t i = 0, next; i < shaped.size(); i = next) {
             next = i + 1;

@@ -10,7 +10,8 @@ struct FontCluster : ShapedCluster {
 // Text without line breaks as it is written: mixed scripts and directions, characters that the font
 // lacks taken from other typefaces, in the size and style of the fallback font.
 struct ShapedParagraph {
-    ShapedParagraph(std::string_view text, const SkFont& font, const SkFont& fallbackFont);
+    ShapedParagraph(std::string_view text, const SkFont& font, const SkFont& fallbackFont,
+                    bool ligatures = true);
 
     std::vector<FontCluster> clusters;  // from left to right
     bool rightToLeft = false;           // where reading starts

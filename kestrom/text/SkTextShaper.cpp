@@ -159,7 +159,7 @@ bool ShapedCluster::isEmoji() const {
 }
 
 std::vector<ShapedCluster> shapeLine(std::string_view text, const SkFont& font,
-                                     ShapeDirection direction) {
+                                     ShapeDirection direction, bool ligatures) {
     if (text.empty()) return {};
     const float size = font.getSize();
     if (!(size >= 1 && size <= kMaxFontSize)) {
@@ -182,7 +182,11 @@ std::vector<ShapedCluster> shapeLine(std::string_view text, const SkFont& font,
 
     const HbBuffer buffer(hb_buffer_create());
     fillBuffer(buffer.get(), text, direction);
-    hb_shape(hbFont.get(), buffer.get(), nullptr, 0);
+    constexpr hb_feature_t kNoLigatures[] = {
+        {HB_TAG('l', 'i', 'g', 'a'), 0, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END},
+        {HB_TAG('c', 'l', 'i', 'g'), 0, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END},
+    };
+    hb_shape(hbFont.get(), buffer.get(), kNoLigatures, ligatures ? 0 : std::size(kNoLigatures));
     return readClusters(buffer.get(), text);
 }
 

@@ -35,9 +35,10 @@ enum class ShapeDirection { guess, leftToRight, rightToLeft };
 
 // A stretch of text in one direction and script; the clusters come from left to right. Advances are
 // whole pixels unless the font has subpixel positions. Of very long texts only the start is shaped.
-// Empty when the font can't be used.
+// Empty when the font can't be used. Without ligatures, letters share a glyph only where their
+// script demands it.
 std::vector<ShapedCluster> shapeLine(std::string_view text, const SkFont& font,
-                                     ShapeDirection direction);
+                                     ShapeDirection direction, bool ligatures = true);
 
 // Null for a cluster without glyphs.
 sk_sp<SkTextBlob> buildClusterBlob(const ShapedCluster& cluster, const SkFont& font);

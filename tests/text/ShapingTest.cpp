@@ -159,4 +159,6 @@ TEST(ShapingTest, LeavesRoomBetweenLettersButNotWithinThem) {
         const std::string two = letter + std::string(" ") + letter;
         EXPECT_NEAR(widths(two, 20).first, widths(two, 0).first + 40, 0.01) << letter;
     }
+    // Letters that would share a glyph get room, too.
+    EXPECT_NEAR(widths("ffi", 20).first - widths("ffi", 0.001f).first, 40, 0.01);
 }
