@@ -54,6 +54,10 @@ add_library(bqresampler INTERFACE)
 target_include_directories(bqresampler INTERFACE ${CMAKE_BINARY_DIR}/bqresampler/include)
 target_link_libraries(bqresampler INTERFACE ${BQRESAMPLER_PREFIX}/lib/libbqresampler.a)
 
+recipe_prefix(earcut EARCUT_PREFIX)
+add_library(earcut INTERFACE)
+target_include_directories(earcut SYSTEM INTERFACE ${CMAKE_BINARY_DIR}/earcut/include)
+
 package_target(gles egl glesv2)
 
 recipe_prefix(skia SKIA_PREFIX)

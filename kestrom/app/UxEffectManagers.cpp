@@ -66,6 +66,18 @@ std::shared_ptr<UxVideoColorAdjustEffect> UxVideoEffectManager::addColorAdjustEf
     return add<UxVideoColorAdjustEffect>(queue, "vcoloradjust");
 }
 
+std::shared_ptr<UxAdvanceMosAicEffect> UxVideoEffectManager::addAdvanceMosaicEffect(int queue) {
+    return add<UxAdvanceMosAicEffect>(queue, "advancemosaic");
+}
+
+std::shared_ptr<UxMaskShapeEffect> UxVideoEffectManager::addMaskShapeEffect(int queue) {
+    return add<UxMaskShapeEffect>(queue, "maskshape");
+}
+
+std::shared_ptr<UxVideoMattingEffect> UxVideoEffectManager::addVideoMattingEffect(int queue) {
+    return add<UxVideoMattingEffect>(queue, "matting");
+}
+
 std::shared_ptr<UxSubtitleSticker> UxVideoStickerManager::addSubtitleSticker(int queue) {
     return add<UxSubtitleSticker>(queue, "subtitle");
 }

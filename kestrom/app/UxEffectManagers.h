@@ -2,6 +2,7 @@
 
 #include "kestrom/app/UxBuiltInEffects.h"
 #include "kestrom/app/UxEngineEffects.h"
+#include "kestrom/app/UxMaskingEffects.h"
 #include "kestrom/app/UxStickers.h"
 #include "kestrom/app/UxVideoClipSticker.h"
 #include "kestrom/app/UxVideoTransformEffect.h"
@@ -41,6 +42,9 @@ public:
     std::shared_ptr<UxVideoMoveZoomEffect> addMoveZoomEffect(int queue);
     std::shared_ptr<UxWaterMarkRemoveEffect> addWaterMarkRemoveEffect(int queue);
     std::shared_ptr<UxVideoColorAdjustEffect> addColorAdjustEffect(int queue);
+    std::shared_ptr<UxAdvanceMosAicEffect> addAdvanceMosaicEffect(int queue);
+    std::shared_ptr<UxMaskShapeEffect> addMaskShapeEffect(int queue);
+    std::shared_ptr<UxVideoMattingEffect> addVideoMattingEffect(int queue);
     std::shared_ptr<UxVideoEffect> getEffectByIndex(int queue, int index) const {
         return find(queue, index);
     }

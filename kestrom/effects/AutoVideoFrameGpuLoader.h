@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <string>
 
 #include "kestrom/effects/VideoRenderInfo.h"
@@ -22,6 +23,7 @@ public:
     virtual ~AutoVideoFrameGpuLoader() = default;
 
     const std::string& getPath() const { return source_->getRawAttribute().path; }
+    const std::shared_ptr<Source>& getSource() const { return source_; }  // for any thread
     void setTimeRange(const AVTimeRange& range);
 
     // Lets the decoder follow the time; updateFrame() does the same and brings the picture.
@@ -49,7 +51,9 @@ protected:
 
 private:
     void checkPeriod(const PlayPeriod& period, int64_t t);
-    PlayPoint pointAt(int64_t t) const { return {period_, 0, t - period_.start}; }
+    PlayPoint pointAt(int64_t t) const {
+        return {period_, 0, std::max<int64_t>(t - period_.start, 0)};
+    }
     MediaRenderState renderLoadFrame(VideoCommRenderEnv& env, const PlayPoint& point);
 
     const bool isImage_;

@@ -22,6 +22,9 @@ public:
     // Where on its track the clip before that transition lies; -1 when there is none.
     virtual int getClipIndexOfTransition(uint32_t id) const { return -1; }
 
+    // A time of the clip that holds the effects as one of its media; elsewhere the same time.
+    virtual int64_t getSourceTime(int64_t t) const { return t; }
+
     std::shared_ptr<EffectHost> getHost() const { return host_.lock(); }
 
 protected:

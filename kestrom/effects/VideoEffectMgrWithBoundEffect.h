@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "kestrom/effects/VideoEffectManager.h"
 
 namespace duzevuzuve {
@@ -14,6 +16,10 @@ public:
     // Null when no bound effect has that type name.
     std::shared_ptr<VideoEffect> getBindEffect(const std::string& name) const;
 
+    // How a clip's time becomes its media's; before the first frame only.
+    void setSourceClock(std::function<int64_t(int64_t)> clock) { sourceClock_ = std::move(clock); }
+    int64_t getSourceTime(int64_t t) const override { return sourceClock_ ? sourceClock_(t) : t; }
+
     void tickImage(VideoCommRenderEnv& env, int64_t t, int64_t duration) override;
     bool needRenderWhenPause(VideoCommRenderEnv& env, int64_t t, int64_t duration) override;
     bool propertiesChanged() override;
@@ -25,6 +31,7 @@ protected:
 
 private:
     std::vector<std::shared_ptr<VideoEffect>> boundEffects_;
+    std::function<int64_t(int64_t)> sourceClock_;
 };
 
 }  // namespace duzevuzuve

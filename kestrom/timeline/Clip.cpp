@@ -316,6 +316,10 @@ int64_t Clip::sourceTimeToClipTime(int64_t t) const {
     return t + playingRange_.getStartUs();
 }
 
+int64_t Clip::clipTimeToMediaTime(int64_t t) const {
+    return getTrimRange().getStartUs() + source_.getRawPts(clipTimeToSourceTime(t));
+}
+
 PlayPoint Clip::toSourcePoint(const PlayPoint& point, int64_t clipTime) const {
     const int64_t periodStart = clipTime - sourceTimeToClipTime(0) - point.offset;
     return {{point.period.serial, periodStart},

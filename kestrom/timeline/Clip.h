@@ -99,6 +99,7 @@ public:
     // Negative times, before the clip, are the same in both.
     int64_t clipTimeToSourceTime(int64_t t) const;
     int64_t sourceTimeToClipTime(int64_t t) const;
+    int64_t clipTimeToMediaTime(int64_t t) const;  // in the file
 
     // Ends this clip at t, in clip time, and returns a new one that goes on from there. The first
     // keeps the fade-in, the second gets the fade-out and what is left of a length that was set.

@@ -19,6 +19,13 @@ VideoClipRenderContext::VideoClipRenderContext(const std::shared_ptr<VideoClip>&
     normalize_->setBound(true);
     effects_->addBoundEffect(normalize_);
 
+    const auto sourceClock = [owner = std::weak_ptr(clip)](int64_t t) {
+        const auto alive = owner.lock();
+        return alive ? alive->clipTimeToMediaTime(t) : t;
+    };
+    effects_->setSourceClock(sourceClock);
+    preNormEffects_->setSourceClock(sourceClock);
+
     preNormEffects_->addBoundEffect(std::make_shared<VideoAdjustEffect>(timeline_));
     auto enhance = std::make_shared<VideoEnhanceEffect>(timeline_);
     enhance->setEnable(false);
@@ -91,6 +98,7 @@ MediaRenderState VideoClipRenderContext::renderImage(VideoCommRenderEnv& env,
     local.sourceStatus = textures_.getStatus();
 
     auto state = preNormalise(env, local, rawCapture);
+    if (!env.accepts(state)) return state;
     auto* image = preNormEffects_->getPreNormImage(local, state);
     if (!image) return {MediaRenderStatus::kFailed, false};
     local.restartImages(image);

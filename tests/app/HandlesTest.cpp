@@ -238,6 +238,34 @@ TEST(Stickers, PlayMediaOfTheirOwn) {
     EXPECT_EQ(sticker->getVideoAspect(), 1);
 }
 
+TEST(Effects, ShowOnlyAPartOfAClip) {
+    Session session;
+    const auto clip = session.film->appendClip(fixture("red.mp4"));
+    const auto manager = clip->getVideoPreNormEffectMgr();
+    const auto mosaic = manager->addAdvanceMosaicEffect(0);
+    mosaic->setMeshConfig("missing.mesh", false);
+    EXPECT_EQ(mosaic->getMosaicArea(0), (UxVec4{-1, -1, 0, 0}));
+    const auto cover = mosaic->createDefaultMosAic();
+    EXPECT_EQ(cover->getName(), "wmremove");
+    mosaic->createDefaultMosAic();
+    EXPECT_EQ(cover->getName(), "");  // there is one cover at a time
+
+    const auto mask = manager->addMaskShapeEffect(0);
+    mask->setMaskReversal(true);
+    mask->setMaskRotation(30);
+    mask->setMaskRotationAtTime(60, kSecond);
+    mask->removeAllBlendMaskerKeyFrames();
+    EXPECT_EQ(mask->getFloatValAtTime("maskangle", kSecond), 30);
+    const auto matting = manager->addVideoMattingEffect(0);
+    matting->setMattingConfig("missing.mp4", kSecond);
+    matting->setMattingConfig("");
+
+    manager->removeAllEffect(0);
+    EXPECT_EQ(mosaic->getMosaicArea(0), UxVec4());
+    EXPECT_EQ(mosaic->createDefaultMosAic(), nullptr);
+    matting->setMattingConfig("gone.mp4");
+}
+
 TEST(Effects, JoinClipsByTransitions) {
     Session session;
     for (const char* name : {"red.mp4", "blue.mp4"}) {
