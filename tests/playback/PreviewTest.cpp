@@ -4,6 +4,8 @@
 #include <random>
 #include <thread>
 
+#include "kestrom/effects/PictureEffects.h"
+#include "kestrom/effects/VideoMattingEffect.h"
 #include "kestrom/playback/TimelineContextHolder.h"
 #include "platform/Layer.h"
 #include "tests/support/EventLog.h"
@@ -74,6 +76,23 @@ TEST_F(Preview, ShowsTheFrameOfEverySeek) {
     id = context.seek(99000000);
     ASSERT_TRUE(events->waitForNumbers(kSeekComplete, id));
     EXPECT_EQ(shownNumber(), 249);
+}
+
+// Nothing waits for the matte's decoder, and no frame is shown without its matte.
+TEST_F(Preview, CutsOutTheFrameOfEverySeek) {
+    registerPictureEffects();
+    const auto clip = context.timeline()->getVideoTrackByIndex(0)->getClipByIndex(0);
+    const auto effect = clip->QueryVideoClip()->getVideoEffectMgr(true)->appendEffect(0, "matting");
+    const std::string matte = temporaryFile("matte.mp4");
+    ASSERT_TRUE(numbered_video::write(matte, 320, 180, 25, 250));
+    effect->as<VideoMattingEffect>("matting")->setMattingConfig({.path = matte});
+    std::minstd_rand random(7);
+    for (int i = 0; i < 30; ++i) {
+        const int frame = int(random() % 250);
+        const int id = context.seek(frame * 40000 + 1000);
+        ASSERT_TRUE(events->waitForNumbers(kSeekComplete, id)) << frame;
+        EXPECT_EQ(shownNumber(), frame);
+    }
 }
 
 TEST_F(Preview, GivesTheWindowBackAtOnce) {
