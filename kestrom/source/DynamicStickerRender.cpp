@@ -5,21 +5,16 @@
 #include <algorithm>
 #include <utility>
 
-#include "kestrom/core/AVPtr.h"
 #include "kestrom/core/FFmpegUtils.h"
 
 namespace duzevuzuve {
 namespace {
 
-// A copy that can be scaled: its soft edges keep their colour.
-AVFramePtr multiplyByAlpha(const AVFrame& image) {
-    AVFramePtr frame = newAVFrame();
-    if (avframe_get_video_buffer(frame.get(), image.width, image.height, image.format) < 0)
-        return nullptr;
-    libyuv::ARGBAttenuate(image.data[0], image.linesize[0], frame->data[0], frame->linesize[0],
+// So that soft edges keep their colour when the picture is scaled.
+void multiplyByAlpha(const AVFrame& image, AVFrame& copy) {
+    libyuv::ARGBAttenuate(image.data[0], image.linesize[0], copy.data[0], copy.linesize[0],
                           image.width, image.height);
-    av_dict_set(&frame->metadata, "premultiplied", "1", 0);
-    return frame;
+    av_dict_set(&copy.metadata, "premultiplied", "1", 0);
 }
 
 }  // namespace
@@ -121,7 +116,7 @@ void DynamicStickerRender::renderNextFrame() {
         return isQuit() || seekInfoChangedLocked();
     });
     if (result == AVERROR_EXIT) return;
-    const AVFramePtr frame = result < 0 ? nullptr : multiplyByAlpha(*image);
+    const auto frame = result < 0 ? nullptr : decoder_.newCanvas();
     if (!frame) {
         if (states_) {
             states_->mediaErrors().report(path_, "frame " + std::to_string(index_ + 1) + " of " +
@@ -131,6 +126,7 @@ void DynamicStickerRender::renderNextFrame() {
         return pushQueue(nullptr);
     }
 
+    multiplyByAlpha(*image, *frame);
     frame->pts = nextPts_;
     avframe_set_raw_pts(frame.get(), time);
     nextPts_ += std::min(decoder_.getFrameEnd(index_), trim.getEndUs()) - time;

@@ -36,6 +36,11 @@ std::unique_ptr<XvSkia::AnimateCodec> createCodec(const std::string& path, Sourc
     }
 }
 
+// Rows begin where vector instructions like it.
+int strideOf(int width) {
+    return FFALIGN(width * 4, 64);
+}
+
 std::shared_ptr<AVFrame> share(const AVFrame& image) {
     return {av_frame_clone(&image), avframe_delete};
 }
@@ -49,6 +54,8 @@ StickerDecoder::StickerDecoder(const std::string& path, SourceType type) : type_
 void StickerDecoder::parseAnimateFrameInfo(const std::string& path) {
     codec_ = createCodec(path, type_);
     if (!codec_) return;
+    pool_ = {av_buffer_pool_init(strideOf(codec_->getWidth()) * codec_->getHeight(), nullptr),
+             [](AVBufferPool* pool) { av_buffer_pool_uninit(&pool); }};
 
     const std::vector<FrameInfo>& frames = codec_->getFrameInfo();
     lastUse_.assign(frames.size(), kNoFrame);
@@ -136,7 +143,7 @@ int StickerDecoder::decodeAnimaImage(std::shared_ptr<AVFrame>& image, int index,
         return 0;
     }
 
-    image = newCanvas(drawn.get());
+    image = drawn ? share(*drawn) : newCanvas();
     if (!image) return AVERROR(ENOMEM);
     for (const int i : toDraw | std::views::reverse) {
         const bool requested = i == index;
@@ -153,18 +160,30 @@ std::shared_ptr<AVFrame> StickerDecoder::findDecodedImage(int index) const {
     return nullptr;
 }
 
-// Shows what has been drawn already, if anything; null when there is no memory for it.
-std::shared_ptr<AVFrame> StickerDecoder::newCanvas(const AVFrame* drawn) const {
-    if (drawn) return share(*drawn);
+std::shared_ptr<AVFrame> StickerDecoder::newCanvas() const {
     std::shared_ptr<AVFrame> canvas(av_frame_alloc(), avframe_delete);
-    const int result = avframe_get_video_buffer(canvas.get(), codec_->getWidth(),
-                                                codec_->getHeight(), codec_->getDstPixelFormat());
-    return result < 0 ? nullptr : canvas;
+    canvas->buf[0] = av_buffer_pool_get(pool_.get());
+    if (!canvas->buf[0]) return nullptr;
+    canvas->data[0] = canvas->buf[0]->data;
+    canvas->linesize[0] = strideOf(codec_->getWidth());
+    canvas->width = codec_->getWidth();
+    canvas->height = codec_->getHeight();
+    canvas->format = codec_->getDstPixelFormat();
+    return canvas;
+}
+
+// Parts with kept images here, where drawing would change them.
+bool StickerDecoder::makeWritable(AVFrame& canvas) const {
+    if (av_frame_is_writable(&canvas)) return true;
+    const auto own = newCanvas();
+    if (!own || av_frame_copy(own.get(), &canvas) < 0) return false;
+    av_frame_unref(&canvas);
+    av_frame_move_ref(&canvas, own.get());
+    return true;
 }
 
 bool StickerDecoder::decodeImage(AVFrame& canvas, int index, bool requested) {
-    // Parts with kept images here, where drawing would change them.
-    if (av_frame_make_writable(&canvas) < 0) return false;
+    if (!makeWritable(canvas)) return false;
     if (codec_->decodeFrame(&canvas, index) != XvSkia::Result::success) return false;
 
     if (requested) clearUnusedRefImage(index);

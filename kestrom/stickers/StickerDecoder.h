@@ -39,19 +39,24 @@ public:
     int decodeAnimaImage(std::shared_ptr<AVFrame>& image, int index,
                          const std::function<bool()>& cancel = nullptr);
 
+    // Room for one picture of its size and format; null when there is no memory for it.
+    std::shared_ptr<AVFrame> newCanvas() const;
+
 private:
     using Images = std::map<int, std::shared_ptr<AVFrame>>;
 
     void parseAnimateFrameInfo(const std::string& path);
     int findSeekPoints();  // returns how many there are
     std::shared_ptr<AVFrame> findDecodedImage(int index) const;
-    std::shared_ptr<AVFrame> newCanvas(const AVFrame* drawn) const;
+    bool makeWritable(AVFrame& canvas) const;
     bool decodeImage(AVFrame& canvas, int index, bool requested);
     void clearUnusedRefImage(int index);
     bool hasRoom() const;
 
     SourceType type_;
     std::unique_ptr<XvSkia::AnimateCodec> codec_;
+    // Pictures that come and go between kept ones would tear holes into the heap.
+    std::shared_ptr<AVBufferPool> pool_;
     std::vector<int64_t> startTimes_;
     int64_t duration_ = 0;
     std::vector<int> lastUse_;  // the last frame that requires this one
