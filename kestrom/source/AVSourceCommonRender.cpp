@@ -74,6 +74,7 @@ bool AVSourceCommonRender::mayReadLocked() const {
 
 void AVSourceCommonRender::decodeRenderEnd() {
     decoder_.reset();
+    context_.reader->closeStream(media_);
     needKeyFrame_ = true;
     doRenderEvent(RenderEvent::kDelete);
     contextDirty_ = true;

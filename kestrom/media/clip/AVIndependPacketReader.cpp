@@ -11,39 +11,34 @@ namespace duzevuzuve {
 AVIndependPacketReader::AVIndependPacketReader(const std::string& path, DemuxMode mode,
                                                const SourceSettingAttribute& settings)
     : AVPacketReader(path, mode, settings) {
-    openDemuxers();
-}
-
-void AVIndependPacketReader::openDemuxers() {
-    auto first = AVDemuxer::createDemuxer(path_);
-    if (first->prepare(mode_) < 0) {
+    const auto demuxer = AVDemuxer::createDemuxer(path_);
+    const bool opened = demuxer->prepare(mode_) >= 0;
+    if (!opened)
         openError_ =
             describeUnreadableFile(path_, "this is no film and no sound, or it is damaged");
-        initMediaInfo(nullptr);
-        return;
-    }
-    initMediaInfo(first.get());
-    const bool hasAudio = first->hasStream(true);
-    if (first->hasStream(false)) {
-        first->discardStream(true);
-        videoDemuxer_ = std::move(first);
-    }
-    if (!hasAudio) return;
-    if (first) {
-        first->discardStream(false);
-        audioDemuxer_ = std::move(first);
-    } else {
-        audioDemuxer_ = AVDemuxer::createDemuxer(path_);
-        audioDemuxer_->prepare(kDemuxAudio);
-    }
+    initMediaInfo(opened ? demuxer.get() : nullptr);
+}
+
+// Null when the file is gone by now: the stream breaks off there.
+AVDemuxer* AVIndependPacketReader::openDemuxer(AVMediaType media, Stream& stream) {
+    std::shared_ptr<AVDemuxer>& demuxer = demuxerOf(media);
+    if (demuxer) return demuxer.get();
+    demuxer = AVDemuxer::createDemuxer(path_);
+    stream.takenSeek = 0;
+    if (demuxer->prepare(media == AVMEDIA_TYPE_AUDIO ? kDemuxAudio : kDemuxVideo) >= 0)
+        return demuxer.get();
+    demuxer = nullptr;
+    stream.brokenAt = 0;
+    return nullptr;
 }
 
 bool AVIndependPacketReader::readPacket(AVMediaType media, AVPacketWithMetadata& packet,
                                         AVPacketPtsInfo& info) {
     updateSettingContext(info);
     Stream* stream = findStream(media);
-    if (!stream) return false;
-    AVDemuxer& demuxer = *demuxerOf(media);
+    AVDemuxer* const opened = stream && !stream->discarded ? openDemuxer(media, *stream) : nullptr;
+    if (!opened) return false;
+    AVDemuxer& demuxer = *opened;
     const auto seekTo = [&](int64_t target) {
         const bool audio = media == AVMEDIA_TYPE_AUDIO;
         demuxer.seekToUs(audio ? std::max<int64_t>(target - kSoundLeadUs, 0) : target);
@@ -77,7 +72,12 @@ bool AVIndependPacketReader::readPacket(AVMediaType media, AVPacketWithMetadata&
 }
 
 void AVIndependPacketReader::discardStream(AVMediaType media) {
-    if (findStream(media)) demuxerOf(media)->close();
+    if (Stream* stream = findStream(media)) stream->discarded = true;
+    closeStream(media);
+}
+
+void AVIndependPacketReader::closeStream(AVMediaType media) {
+    demuxerOf(media) = nullptr;
 }
 
 }  // namespace duzevuzuve

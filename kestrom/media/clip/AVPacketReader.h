@@ -28,6 +28,8 @@ public:
     virtual bool readPacket(AVMediaType media, AVPacketWithMetadata& packet,
                             AVPacketPtsInfo& info) = 0;
     virtual void discardStream(AVMediaType media) = 0;  // it is read no more
+    // Gives the stream's file back until the next packet is read, which starts at the last seek.
+    virtual void closeStream(AVMediaType /*media*/) {}
 
     // The source period starts at the target in clip time. Stale and repeated seeks are ignored.
     void seekStream(AVMediaType media, const PlayPeriod& parent, const PlayPeriod& source);
@@ -64,6 +66,7 @@ protected:
         int takenSeek = 0;
         int wraps = 0;  // passes that ended since the seek
         bool ended = false;
+        bool discarded = false;
         bool endChecked = false;
         std::atomic<int64_t> brokenAt{-1};
     };
