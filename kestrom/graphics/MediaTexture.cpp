@@ -79,6 +79,10 @@ bool MediaTexture::update(const Oriel::UxAVFrameImage& image, bool smooth) {
         if (!plane || plane->size != size || plane->filter != filter) {
             plane = graphic->createTexture(size, layout->planes[i], filter);
         }
+        if (!plane) {  // larger than the driver takes
+            planes_.clear();
+            return false;
+        }
         if (buffer) {
             upload(*plane, buffer->data(int(i)), int(buffer->bytesPerRow(int(i))));
         } else {

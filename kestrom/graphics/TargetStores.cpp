@@ -1,5 +1,6 @@
 #include "kestrom/graphics/TargetStores.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "kestrom/core/SizeUtils.h"
@@ -46,7 +47,13 @@ KGLRenderTarget* AutoScaleTargetStore::getTarget(Graphic* graphic, KGL::Extent2D
         const bool sameShape =
             int64_t(size.width) * canvasSize_.height == int64_t(size.height) * canvasSize_.width;
         if (scaled != size && sameShape) scaled = canvasSize_;
-        target_ = graphic->getKGLGraphic()->createRenderTarget(scaled);
+        // A long panorama may have few pixels and yet be wider than the driver draws.
+        KGLGraphic* gpu = graphic->getKGLGraphic();
+        const auto& limits = gpu->getRenderSystem()->GetRenderingCaps().limits.maxViewportSize;
+        const uint32_t longest = std::min(limits[0], limits[1]);
+        if (std::max(scaled.width, scaled.height) > longest)
+            scaled = limitMaxSize(scaled, int(longest));
+        target_ = gpu->createRenderTarget(scaled);
     }
     return target_.get();
 }
