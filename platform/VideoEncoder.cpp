@@ -98,6 +98,7 @@ std::unique_ptr<VideoEncoder> VideoEncoder::open(const VideoEncoderSetting& sett
     context->framerate = {setting.frameRate, 1};
     context->bit_rate = setting.bitRate;
     context->gop_size = setting.keyFrameInterval;
+    context->keyint_min = 1;  // a key frame that is asked for may follow another at once
     context->max_b_frames = setting.maxBFrames;
     context->refs = setting.refs;
     context->color_range = AVCOL_RANGE_MPEG;

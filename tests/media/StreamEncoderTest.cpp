@@ -177,6 +177,34 @@ TEST(FFmpegVTBEncoder, EncodesPixelBuffersOrSaysThatItCannot) {
     }
 }
 
+TEST(FFmpegVTBEncoder, TakesFramesInMemoryAndMakesKeyFramesOnDemand) {
+    for (const std::string format : {"yuv420p", "nv12"}) {
+        VideoEncSetting setting = smallVideo();
+        setting.height = 238;
+        setting.gopsec = 10;
+        setting.forceIdr = true;
+        FFmpegVTBEncoder encoder;
+        ASSERT_TRUE(encoder.open(AV_CODEC_ID_H264, setting));
+        const std::string path = temporaryFile("in_memory.mp4");
+        LavfiSource source("testsrc2=s=320x238:r=30:d=1,format=" + format, true);
+        std::vector<AVFramePtr> sent;
+        const auto ask = [&sent](AVFramePtr frame) {
+            frame->pict_type = sent.size() % 7 == 0 ? AV_PICTURE_TYPE_I : AV_PICTURE_TYPE_NONE;
+            sent.emplace_back(av_frame_clone(frame.get()));
+            return frame;
+        };
+        ASSERT_EQ(encodeFile(encoder, source, path, ask), 0);
+        const auto frames = MediaFile(path).decode(AVMEDIA_TYPE_VIDEO);
+        ASSERT_EQ(frames.size(), 30U);
+        for (size_t i = 0; i < frames.size(); ++i) {
+            EXPECT_EQ(frames[i]->key_frame, i % 7 == 0) << i;
+            EXPECT_NEAR(frames[i]->data[0][frames[i]->linesize[0] * 100 + 100],
+                        sent[i]->data[0][sent[i]->linesize[0] * 100 + 100], 30)
+                << i;
+        }
+    }
+}
+
 TEST(AACEncoder, TakesAnySound) {
     AudioEncSetting setting;
     setting.samplerate = 44100;

@@ -5,6 +5,7 @@
 
 #include "kestrom/core/Assert.h"
 #include "kestrom/core/PixelBufferFrame.h"
+#include "kestrom/media/filter/VTBFrame.h"
 
 namespace duzevuzuve {
 namespace {
@@ -47,6 +48,7 @@ bool FFmpegVTBEncoder::onOpen(const EncSetting& setting) {
            device.height, device.keyFrameInterval);
     encoder_ = platform::VideoEncoder::open(device);
     ended_ = false;
+    forceIdr_ = video.forceIdr;
     if (!encoder_) return false;
     const std::vector<uint8_t>& extradata = encoder_->parameterSets();
     streamPar_.setCodecExtradata(extradata.data(), int(extradata.size()));
@@ -59,9 +61,21 @@ int FFmpegVTBEncoder::send(AVFrame* frame) {
         ended_ = true;
         return encoder_->finish() ? 0 : AVERROR_EOF;
     }
-    const auto picture = avframe_get_pixel_buffer(frame);
+    const auto picture = toPixelBuffer(frame);
     if (!picture) return AVERROR(EINVAL);
-    return encoder_->encode(picture, frame->pts) ? 0 : AVERROR_EXTERNAL;
+    const bool keyFrame = forceIdr_ && frame->pict_type == AV_PICTURE_TYPE_I;
+    return encoder_->encode(picture, frame->pts, keyFrame) ? 0 : AVERROR_EXTERNAL;
+}
+
+std::shared_ptr<platform::PixelBuffer> FFmpegVTBEncoder::toPixelBuffer(const AVFrame* frame) {
+    if (frame->format == AV_PIX_FMT_VIDEOTOOLBOX) return avframe_get_pixel_buffer(frame);
+    const AVCodecParameters* par = streamPar_.codecpar;
+    if (frame->width != par->width || frame->height != par->height) return nullptr;
+    if (!pool_)
+        pool_ = std::make_unique<platform::PixelBufferPool>(platform::PixelFormat::nv12Video,
+                                                            frame->width, frame->height);
+    auto buffer = pool_->createPixelBuffer();
+    return buffer && copyDataToPixelBuffer(*buffer, frame) ? buffer : nullptr;
 }
 
 int FFmpegVTBEncoder::receive(AVPacket* packet) {

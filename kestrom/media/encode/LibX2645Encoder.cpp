@@ -47,7 +47,10 @@ bool LibX2645Encoder::init_avctx(AVCodecContext* context, const EncSetting& sett
     AVDictionary** options = &streamPar_.options;
 
     forceIdr_ = video.forceIdr;
-    if (forceIdr_) av_dict_set_int(options, "forced-idr", 1, 0);
+    if (forceIdr_) {
+        av_dict_set_int(options, "forced-idr", 1, 0);
+        av_dict_set_int(options, "keyint_min", 1, 0);  // one may follow another at once
+    }
     if (x264or5) {
         const std::string profile = chooseProfile(codec, context->pix_fmt, video.profile);
         av_dict_set(options, "profile", profile.c_str(), 0);

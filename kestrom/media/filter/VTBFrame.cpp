@@ -1,5 +1,7 @@
 #include "kestrom/media/filter/VTBFrame.h"
 
+#include <libyuv.h>
+
 #include <algorithm>
 #include <cstring>
 
@@ -43,4 +45,18 @@ int copyDataFromVTBFrame(AVFrame* dst, const AVFrame* src) {
                         buffer->data(plane) + size_t(row) * buffer->bytesPerRow(plane), bytes);
     }
     return 0;
+}
+
+bool copyDataToPixelBuffer(platform::PixelBuffer& dst, const AVFrame* src) {
+    const int bytesPerRow = int(dst.bytesPerRow(0)), chromaBytesPerRow = int(dst.bytesPerRow(1));
+    if (src->format == AV_PIX_FMT_YUV420P)
+        return libyuv::I420ToNV12(src->data[0], src->linesize[0], src->data[1], src->linesize[1],
+                                  src->data[2], src->linesize[2], dst.data(0), bytesPerRow,
+                                  dst.data(1), chromaBytesPerRow, src->width, src->height) == 0;
+    if (src->format != AV_PIX_FMT_NV12) return false;
+    libyuv::CopyPlane(src->data[0], src->linesize[0], dst.data(0), bytesPerRow, src->width,
+                      src->height);
+    libyuv::CopyPlane(src->data[1], src->linesize[1], dst.data(1), chromaBytesPerRow,
+                      src->width + src->width % 2, (src->height + 1) / 2);
+    return true;
 }

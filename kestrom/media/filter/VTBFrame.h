@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kestrom/core/FFmpeg.h"
+#include "platform/PixelBuffer.h"
 
 // Frames that hold a platform::PixelBuffer, for users that need plain memory.
 
@@ -8,3 +9,6 @@
 AVPixelFormat getPixfmtFromVTBFrame(const AVFrame* frame);
 // Copies the picture; an FFmpeg status.
 int copyDataFromVTBFrame(AVFrame* dst, const AVFrame* src);
+
+// The other way, from YUV 4:2:0 in memory into a buffer of the same size; false for other formats.
+bool copyDataToPixelBuffer(platform::PixelBuffer& dst, const AVFrame* src);
