@@ -8,10 +8,9 @@ namespace duzevuzuve {
 
 void ProcessReportContext::report(int64_t positionUs) {
     constexpr int64_t kWorthReporting = 250000;
-    constexpr int64_t kPause = 100000;
     if (std::abs(positionUs - lastPosition_) < kWorthReporting) return;
     const int64_t now = av_gettime_relative();
-    if (now - lastTime_ < kPause) return;
+    if (now - lastTime_ < pause_) return;
     lastPosition_ = positionUs;
     lastTime_ = now;
     reporter_.reportProgress(kPlayPosition, positionUs, total_);

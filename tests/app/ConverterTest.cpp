@@ -4,7 +4,9 @@
 
 #include <functional>
 
+#include "kestrom/app/UxAVReverser.h"
 #include "kestrom/app/UxFFmpegCmdRunner.h"
+#include "kestrom/app/UxVideoRecodec.h"
 #include "kestrom/app/UxWaveForm.h"
 #include "tests/support/Fixtures.h"
 #include "tests/support/MediaFile.h"
@@ -42,6 +44,8 @@ TEST(Converters, TellTheirDelegateHowTheyEnd) {
     const auto film = describe(fixture("bframes.ts"), "film.mp4");
     const auto sound = describe(fixture("sound.wav"), "sound.mp3");
     const auto looped = describe(fixture("sound.wav"), "looped.mp4");
+    const auto reversed = describe(fixture("film.mp4"), "reversed.mp4");
+    const auto ready = describe(fixture("film.mp4"), "ready.mp4");
     const auto settings = UxVideoEncSetting::create();
     const std::shared_ptr<UxJobRunner> jobs[] = {
         UxFFmpegCmdRunner::initTs2Mp4(film.get()),
@@ -51,6 +55,11 @@ TEST(Converters, TellTheirDelegateHowTheyEnd) {
         UxAVConverter::initVideoConverter(film.get(), nullptr, settings.get()),
         UxAVConverter::initVideoConverter(film.get(), nullptr, nullptr),
         UxAVConverter::initVideoRelooper(looped.get(), film->inputs[0].get()),
+        UxAVReverser::init(reversed.get(), nullptr),
+        UxAVReverser::init(reversed.get(), settings.get()),
+        UxVideoRecodec::initWithAlphaExtract(ready.get()),
+        UxVideoRecodec::init(ready.get(), nullptr),
+        UxVideoRecodec::init(ready.get(), UxVideoRecodec::getDefaultEncSetting().get()),
     };
     for (const auto& job : jobs) {
         const auto listener = std::make_shared<Listener>();
@@ -62,6 +71,12 @@ TEST(Converters, TellTheirDelegateHowTheyEnd) {
     EXPECT_NEAR(MediaFile(film->outFile).seconds(AVMEDIA_TYPE_VIDEO), 4, 0.1);
     EXPECT_NEAR(MediaFile(sound->outFile).seconds(AVMEDIA_TYPE_AUDIO), 3, 0.1);
     EXPECT_NEAR(MediaFile(looped->outFile).seconds(AVMEDIA_TYPE_AUDIO), 3, 0.1);
+    EXPECT_NEAR(MediaFile(reversed->outFile).seconds(AVMEDIA_TYPE_VIDEO), 5, 0.1);
+    EXPECT_NEAR(MediaFile(ready->outFile).seconds(AVMEDIA_TYPE_VIDEO), 5, 0.1);
+
+    reversed->inputs[0]->trimOut = 50'000;
+    EXPECT_FALSE(UxAVReverser::init(reversed.get(), nullptr)->startJob());
+    EXPECT_FALSE(UxAVReverser::init(nullptr, nullptr)->startJob());
 }
 
 TEST(Converters, SayNothingMoreOnceStopped) {
@@ -69,6 +84,8 @@ TEST(Converters, SayNothingMoreOnceStopped) {
     const std::shared_ptr<UxJobRunner> jobs[] = {
         UxFFmpegCmdRunner::initAudioConverter(desc.get(), nullptr, nullptr),
         UxAVConverter::initVideoConverter(desc.get(), nullptr, nullptr),
+        UxAVReverser::init(desc.get(), nullptr),
+        UxVideoRecodec::init(desc.get(), nullptr),
     };
     for (const auto& job : jobs)
         for (const int ms : {0, 30, 1000}) {  // the last one is complete by then, but not yet heard

@@ -1,6 +1,7 @@
 #include "kestrom/jobs/convert/VideoConverter.h"
 
 #include "kestrom/jobs/EncSettingFromMedia.h"
+#include "kestrom/jobs/FrameEncoder.h"
 #include "kestrom/media/encode/LibX2645Encoder.h"
 
 namespace duzevuzuve {
@@ -58,16 +59,10 @@ std::unique_ptr<AVStreamEncoder> VideoConverter::openEncoder(const AVFrame* fram
     setting.height = frame->height;
     setting.pixfmt = setting.swPixfmt = frame->format;
     const auto adjust = [&](AVStreamParameters& stream) {
-        AVCodecParameters* par = stream.codecpar;
         stream.rotation = rotation_;
         for (const auto& [name, value] : getEncoderSpeedOptions(format_))
             av_dict_set(&stream.options, name.c_str(), value.c_str(), 0);
-        par->sample_aspect_ratio = frame->sample_aspect_ratio;
-        par->color_range = frame->color_range;
-        par->color_primaries = frame->color_primaries;
-        par->color_trc = frame->color_trc;
-        par->color_space = frame->colorspace;
-        par->chroma_location = frame->chroma_location;
+        describePictures(*stream.codecpar, *frame);
     };
     auto encoder = std::make_unique<LibX2645Encoder>();
     if (!encoder->open(named ? named->id : get_videoconverter_codec_id(format_), setting, adjust))

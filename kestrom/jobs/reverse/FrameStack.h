@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstdio>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "kestrom/core/AVPtr.h"
+
+namespace duzevuzuve {
+
+// Pictures that come back in the opposite order. What the memory for them doesn't hold waits in a
+// file that has no name and goes with the stack; where none can be written, it stays in memory.
+class FrameStack {
+public:
+    explicit FrameStack(std::string folder) : folder_(std::move(folder)) {}
+
+    void push(std::shared_ptr<AVFrame> frame);
+    std::shared_ptr<AVFrame> pop();                         // null when the file can't be read
+    const AVFrame& top() const { return *frames_.back(); }  // its times; the picture may be away
+    size_t size() const { return frames_.size(); }
+
+private:
+    struct Close {
+        void operator()(std::FILE* file) const { std::fclose(file); }
+    };
+
+    std::shared_ptr<AVFrame> store(const AVFrame& frame);
+    bool load(AVFrame& frame);
+    bool openFile();
+
+    const std::string folder_;
+    std::vector<std::shared_ptr<AVFrame>> frames_;  // those in the file have no buffers
+    int64_t bytesInMemory_ = 0;
+    std::unique_ptr<std::FILE, Close> file_;
+    int64_t bytesInFile_ = 0;
+    std::vector<uint8_t> packed_;
+};
+
+}  // namespace duzevuzuve

@@ -1,0 +1,275 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include "kestrom/jobs/recodec/VideoRecodecCommon.h"
+#include "kestrom/jobs/reverse/AVReverser.h"
+#include "kestrom/jobs/reverse/FrameStack.h"
+#include "tests/support/EventLog.h"
+#include "tests/support/MadeMedia.h"
+#include "tests/support/MediaFile.h"
+#include "tests/support/NumberedVideo.h"
+#include "tests/support/Watched.h"
+
+using namespace duzevuzuve;
+namespace fs = std::filesystem;
+
+namespace {
+
+JobDesc describe(const std::string& input, const std::string& output,
+                 const AVTimeRange& trim = {}) {
+    JobDesc desc;
+    desc.inputs.emplace_back(input);
+    desc.inputs[0].trim = trim;
+    desc.outFile = output;
+    return desc;
+}
+
+// The last word of the job, which it says once.
+std::string waitForEnd(CustomThread& job, const EventLog& events) {
+    job.waitThreadExit();
+    std::vector<std::string> words = events.values("error");
+    for (const std::string& notice : events.values("notify")) words.push_back(notice);
+    EXPECT_EQ(words.size(), 1U);
+    return words.empty() ? "" : words[0];
+}
+
+// More than two segments: numbers from 0 to 499, and again from 0 on.
+std::string longFilm() {
+    return makeMedia("25s.mp4", "-stream_loop 1 -i " + fixture("bars.mp4") + " -t 25 -c copy");
+}
+
+std::string reverse(const JobDesc& desc, const VideoEncSetting& setting = plainVideoEncSetting()) {
+    const auto events = std::make_shared<EventLog>();
+    AVReverser job(desc, events, setting);
+    if (!job.startReverser()) return "not started";
+    const std::string end = waitForEnd(job, *events);
+    const auto progress = events->numbers(kPlayPosition);
+    if (end == "complete") {
+        EXPECT_EQ(progress.back().first, progress.back().second);
+    }
+    return end;
+}
+
+template <class Job, class... Setting>
+std::string encodeAnew(const JobDesc& desc, const Setting&... setting) {
+    const auto events = std::make_shared<EventLog>();
+    Job job(desc, events, setting...);
+    job.startThread();
+    return waitForEnd(job, *events);
+}
+
+}  // namespace
+
+TEST(Reverser, TurnsLongFilmsRoundInOneOrTwoParts) {
+    const std::string film = longFilm();
+    const auto before = watched::pictures(film);
+    const std::string parts = temporaryFile("parts");
+    fs::create_directories(parts);
+    VideoEncSetting reordering = plainVideoEncSetting();
+    reordering.hwencoder = false;
+    reordering.preset = "medium";
+    reordering.profile = "high";
+    reordering.maxbframes = 3;
+    reordering.gopsec = 2.5F;
+    for (const VideoEncSetting& setting : {plainVideoEncSetting(), reordering})
+        for (const std::string& folder : {std::string(), parts}) {
+            SCOPED_TRACE(folder + setting.preset);
+            JobDesc desc = describe(film, temporaryFile("backwards.mp4"));
+            desc.tmpDir = folder;
+            ASSERT_EQ(reverse(desc, setting), "complete");
+            MediaFile file(desc.outFile);
+            EXPECT_EQ(file.streamCount(), 1);
+            const auto frames = file.decode(AVMEDIA_TYPE_VIDEO);
+            ASSERT_EQ(frames.size(), before.size());
+            for (size_t i = 0; i < frames.size(); ++i) {
+                const AVFrame& source = *before[before.size() - 1 - i];
+                ASSERT_EQ(numbered_video::readNumber(*frames[i]),
+                          numbered_video::readNumber(source));
+                ASSERT_NEAR(double(frames[i]->pts - frames[0]->pts),
+                            double(before.back()->pts - source.pts), 100);
+            }
+            EXPECT_TRUE(fs::is_empty(parts));
+        }
+}
+
+TEST(Reverser, KeepsShapeColoursAndRhythm) {
+    const std::string odd = makeMedia("odd.mkv", "-i " + fixture("numbers.mp4") +
+                                                     " -t 1 -an -vf crop=317:179,format=yuv444p "
+                                                     "-c:v libx264 -preset ultrafast");
+    const std::string fullRange =
+        makeMedia("full_range.mp4", "-i " + fixture("bars.mp4") +
+                                        " -t 1 -an -vf scale=out_range=full,format=yuvj420p "
+                                        "-c:v libx264 -preset ultrafast");
+    const std::string ntsc =
+        makeMedia("ntsc.mp4", "-i " + fixture("bars.mp4") +
+                                  " -t 4 -an -vf setpts=N/TB/59.94 -r 60000/1001 "
+                                  "-c:v libx264 -preset ultrafast");
+    for (const std::string& film :
+         {fixture("rotated.mp4"), fixture("uneven.mp4"), fixture("hlg.mp4"), fixture("vp9.webm"),
+          fixture("wide.ts"), fixture("open_gop_hevc.mp4"), fixture("film.avi"), ntsc, fullRange,
+          odd}) {
+        SCOPED_TRACE(film);
+        const std::string out = temporaryFile("turned_round.mp4");
+        ASSERT_EQ(reverse(describe(film, out)), "complete");
+        const auto before = watched::pictures(film), after = watched::pictures(out);
+        ASSERT_EQ(after.size(), before.size());
+        for (size_t i = 0; i < after.size(); ++i) {
+            const AVFrame& source = *before[before.size() - 1 - i];
+            ASSERT_NEAR(double(after[i]->pts), double(before.back()->pts - source.pts), 1100) << i;
+            if (film != odd) {
+                ASSERT_LT(watched::difference(source, *after[i]), 8) << i;
+            }
+        }
+        MediaInfo was, is;
+        was.updateInfo(film), is.updateInfo(out);
+        EXPECT_NEAR(double(was.displayWidth) / was.displayHeight,
+                    double(is.displayWidth) / is.displayHeight, 0.02);
+    }
+}
+
+TEST(Reverser, TurnsAPartRound) {
+    const std::string out = temporaryFile("part.mp4");
+    ASSERT_EQ(reverse(describe(fixture("bars.mp4"), out, {5'010'000, 7'000'000})), "complete");
+    const auto frames = watched::pictures(out);
+    ASSERT_EQ(frames.size(), 49U);
+    EXPECT_EQ(numbered_video::readNumber(*frames.front()), 174);
+    EXPECT_EQ(numbered_video::readNumber(*frames.back()), 126);
+    EXPECT_EQ(reverse(describe(fixture("bars.mp4"), out, {0, 99'999})), "not started");
+}
+
+TEST(Reverser, LeavesNothingThatPretendsToBeWhole) {
+    const std::string film = temporaryFile("keep_me.mp4"), full = temporaryFile("full_disk.mp4");
+    fs::copy(fixture("bars.mp4"), film);
+    fs::create_symlink("/dev/full", full);
+    const std::string cutOff = temporaryFile("cut_short.mp4"), hole = temporaryFile("a_hole.mp4");
+    fs::copy(fixture("header_first.mp4"), cutOff);
+    fs::resize_file(cutOff, fs::file_size(cutOff) / 2);
+    fs::copy(fixture("header_first.mp4"), hole);
+    std::fstream(hole, std::ios::in | std::ios::out | std::ios::binary)
+            .seekp(std::streamoff(fs::file_size(hole) / 2))
+        << std::string(3000, '\0');
+    const struct {
+        std::string input, output, folder;
+    } cases[] = {
+        {film, film, ""},
+        {film, full, ""},
+        {longFilm(), full, temporaryFile("")},
+        {longFilm(), temporaryFile("bad_reverse.mp4"), temporaryFile("missing")},
+        {film, temporaryFile("missing/bad.mp4"), ""},
+        {cutOff, temporaryFile("bad_reverse.mp4"), ""},
+        {hole, temporaryFile("bad_reverse.mp4"), ""},
+        {fixture("sound.wav"), temporaryFile("bad_reverse.mp4"), ""},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.input + " to " + each.output);
+        JobDesc desc = describe(each.input, each.output);
+        desc.tmpDir = each.folder;
+        EXPECT_EQ(reverse(desc), "reverseError");
+        if (each.folder.empty()) {
+            EXPECT_NE(encodeAnew<VideoRecodecCommon>(desc), "complete");
+        }
+        EXPECT_FALSE(fs::exists(temporaryFile("bad_reverse.mp4")));
+    }
+    EXPECT_EQ(fs::file_size(film), fs::file_size(fixture("bars.mp4")));
+    EXPECT_EQ(reverse(describe(temporaryFile("missing.mp4"), full)), "not started");
+}
+
+TEST(Reverser, SaysNothingMoreOnceStopped) {
+    for (const bool parts : {false, true}) {
+        JobDesc desc = describe(fixture("far_key.mp4"), temporaryFile("never.mp4"));
+        if (parts) desc.inputs[0].path = fixture("numbers.mp4");
+        desc.tmpDir = parts ? temporaryFile("") : "";
+        const auto events = std::make_shared<EventLog>();
+        AVReverser job(desc, events);
+        ASSERT_TRUE(job.startReverser());
+        EXPECT_TRUE(job.startReverser());
+        std::this_thread::sleep_for(std::chrono::milliseconds(parts ? 20 : 300));
+        job.releaseHandleThread();
+        EXPECT_TRUE(events->values("notify").empty() && events->values("error").empty());
+        EXPECT_FALSE(fs::exists(desc.outFile));
+        for (const auto& file : fs::directory_iterator(temporaryFile("")))
+            EXPECT_FALSE(file.path().filename().string().starts_with(".part")) << file.path();
+    }
+}
+
+TEST(FrameStack, GivesBackWhatWaitedInAFile) {
+    const AVFramePtr pictures[] = {numbered_video::drawNumber(0, 1918, 1080),
+                                   numbered_video::drawNumber(1, 1918, 1080)};
+    constexpr int kCount = 100;  // 300 MB, more than may stay in memory
+    for (const std::string& folder : {temporaryFile(""), temporaryFile("no_such_folder")}) {
+        FrameStack stack(folder);
+        for (int round = 0; round < 2; ++round) {
+            for (int i = 0; i < kCount; ++i) {
+                std::shared_ptr<AVFrame> frame(av_frame_clone(pictures[i % 2].get()),
+                                               AVFrameDeleter());
+                frame->pts = i;
+                stack.push(frame);
+            }
+            for (int i = kCount - 1; i >= 0; --i) {
+                EXPECT_EQ(stack.top().pts, i);
+                const auto frame = stack.pop();
+                ASSERT_TRUE(frame);
+                EXPECT_EQ(frame->pts, i);
+                EXPECT_EQ(numbered_video::readNumber(*frame), i % 2);
+                EXPECT_EQ(frame->data[2][7], pictures[i % 2]->data[2][7]);
+            }
+            EXPECT_EQ(stack.size(), 0U);
+        }
+    }
+}
+
+TEST(Recodec, MakesFilmsUprightAndBt709) {
+    const std::string lying = makeMedia(
+        "lying.mp4", "-i " + fixture("upright.mp4") +
+                         " -an -vf scale=out_color_matrix=bt2020,format=yuv420p10le -c:v libx265 "
+                         "-preset ultrafast -x265-params log-level=error -tag:v hvc1 "
+                         "-color_primaries bt2020 -color_trc bt2020-10 -colorspace bt2020nc");
+    const std::string wide =
+        makeMedia("wide.mp4", "-i " + lying + " -c copy -metadata:s:v rotate=90");
+    const std::string out = temporaryFile("ready.mp4");
+    VideoEncSetting small = plainVideoEncSetting();
+    small.width = small.height = 200;
+    for (const std::string& film : {wide, fixture("rotated.mp4")}) {
+        const JobDesc desc = describe(film, out, {510'000, 1'500'000});
+        ASSERT_EQ(encodeAnew<VideoRecodecCommon>(desc, small), "complete");
+        MediaFile file(out);
+        EXPECT_EQ(file.streamCount(), 1);
+        const auto frames = file.decode(AVMEDIA_TYPE_VIDEO);
+        EXPECT_EQ(av_dict_get(file.stream(AVMEDIA_TYPE_VIDEO)->metadata, "rotate", nullptr, 0),
+                  nullptr);
+        EXPECT_EQ(frames.at(0)->width, 150);
+        EXPECT_EQ(frames.at(0)->height, 200);
+        if (film == wide) {
+            EXPECT_EQ(frames.at(0)->colorspace, AVCOL_SPC_BT709);
+        }
+        ASSERT_EQ(frames.size(), 30U);  // the first one twice: once for the time before it
+        EXPECT_EQ(frames[0]->pts, 0);
+        EXPECT_NEAR(double(frames[1]->pts), 533'333 - 510'000, 100);
+        EXPECT_LT(watched::difference(*frames[0], *frames[1]), 3);
+    }
+}
+
+TEST(Recodec, GivesTransparencyAsAGreyFilm) {
+    const std::string film = makeMedia(
+        "transparent.webm",
+        "-f lavfi -i \"color=red:s=320x180:r=25:d=1,format=yuva420p,geq=lum=90:cb=128:cr=200:"
+        "a='if(lt(X,W/2),255,if(lt(Y,H/2),0,128))'\" -c:v libvpx-vp9 -deadline realtime "
+        "-cpu-used 8 -auto-alt-ref 0");
+    const std::string out = temporaryFile("alpha.mp4");
+    EXPECT_TRUE(VideoAlphaRecodec::needRecodecAlpha(film));
+    ASSERT_EQ(encodeAnew<VideoAlphaRecodec>(describe(film, out)), "complete");
+    EXPECT_FALSE(VideoAlphaRecodec::needRecodecAlpha(out));
+    const auto frames = MediaFile(out).decode(AVMEDIA_TYPE_VIDEO);
+    ASSERT_EQ(frames.size(), 25U);
+    const AVFrame& frame = *frames[10];
+    EXPECT_EQ(frame.data[1][frame.linesize[1] * 20 + 20], 128);
+    const auto at = [&frame](int x, int y) {
+        return int(frame.data[0][y * frame.linesize[0] + x]);
+    };
+    EXPECT_NEAR(at(80, 90), 255, 4);
+    EXPECT_NEAR(at(240, 45), 0, 4);
+    EXPECT_NEAR(at(240, 135), 128, 4);
+}
