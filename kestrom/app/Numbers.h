@@ -4,13 +4,18 @@
 #include <cmath>
 #include <cstdint>
 
+#include "kestrom/core/AVTimeRange.h"
+
 // What this layer's classes make of the numbers that an app hands them, so that the engine behind
 // can reckon without looking back.
 
-// Times end 35 years from 0, where sums of them still fit.
+// Microseconds within the reach of films.
 inline int64_t usableTime(int64_t time) {
-    constexpr int64_t kFarthest = int64_t(1) << 50;
-    return std::clamp(time, -kFarthest, kFarthest);
+    return std::clamp(time, -duzevuzuve::kFarthestUs, duzevuzuve::kFarthestUs);
+}
+
+inline int64_t usableTimeMs(int64_t time) {
+    return std::clamp(time, -duzevuzuve::kFarthestUs / 1000, duzevuzuve::kFarthestUs / 1000);
 }
 
 // The same for an end, which may be open: the largest int64 says so.

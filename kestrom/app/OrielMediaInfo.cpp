@@ -135,8 +135,8 @@ int64_t OrielMediaInfo::getSpotTimeUs(int64_t time, int type) {
 int64_t OrielMediaInfo::getLosslessCompressedSize(int64_t startMs, int64_t endMs) const {
     const MediaInfo& info = media_->info;
     if (!mediaInfo_VideoValid(info)) return 0;
-    const int64_t start = std::min(usableTime(startMs) * 1000, info.duration);
-    const int64_t end = std::min(usableTime(endMs) * 1000, info.duration);
+    const int64_t start = std::min(usableTimeMs(startMs) * 1000, info.duration);
+    const int64_t end = std::min(usableTimeMs(endMs) * 1000, info.duration);
     int64_t bitRate = duzevuzuve::video_compress_get_bitrate(info);
     if (mediaInfo_AudioValid(info))
         bitRate += mediaInfo_NeedTranscodeAudio(info) ? 128000 : info.audioBitRate;

@@ -17,7 +17,7 @@ std::shared_ptr<OrielVariantSpeed> OrielVariantSpeed::create() {
 void OrielVariantSpeed::setPoints(const std::vector<int64_t>& times,
                                   const std::vector<float>& speeds) {
     std::vector<int64_t> usable;
-    for (const int64_t time : times) usable.push_back(usableTime(time));
+    for (const int64_t time : times) usable.push_back(usableTimeMs(time));
     curve_->setPoints(usable, speeds);
 }
 
@@ -28,7 +28,7 @@ void OrielVariantSpeed::setCPoints(const int64_t* times, const float* speeds, in
 void OrielVariantSpeed::setRatioPoints(const std::vector<float>& ratios,
                                        const std::vector<float>& speeds, int64_t start,
                                        int64_t end) {
-    curve_->setRatioPoints(ratios, speeds, usableTime(start), usableTime(end));
+    curve_->setRatioPoints(ratios, speeds, usableTimeMs(start), usableTimeMs(end));
 }
 
 void OrielVariantSpeed::setPointsStr(const std::string& curve) {
@@ -52,15 +52,15 @@ float OrielVariantSpeed::getPointSpeed(int index) const {
 }
 
 int64_t OrielVariantSpeed::getRealPtsMs(int64_t raw) const {
-    return curve_->getRealPtsMs(raw);
+    return curve_->getRealPtsMs(usableTimeMs(raw));
 }
 
 int64_t OrielVariantSpeed::getRawPtsMs(int64_t real) const {
-    return curve_->getRawPtsMs(real);
+    return curve_->getRawPtsMs(usableTimeMs(real));
 }
 
 int64_t OrielVariantSpeed::getRealDurationMs(int64_t start, int64_t end) const {
-    return curve_->getRealDurationMs(usableTime(start), usableTime(end));
+    return curve_->getRealDurationMs(usableTimeMs(start), usableTimeMs(end));
 }
 
 int64_t OrielVariantSpeed::getTotalRealDurationMs() const {
@@ -69,7 +69,7 @@ int64_t OrielVariantSpeed::getTotalRealDurationMs() const {
 
 std::shared_ptr<OrielVariantSpeed> OrielVariantSpeed::trimRangeMs(int64_t start,
                                                                   int64_t end) const {
-    auto part = curve_->trimRange(usableTime(start), usableTime(end));
+    auto part = curve_->trimRange(usableTimeMs(start), usableTimeMs(end));
     return part ? std::shared_ptr<OrielVariantSpeed>(new OrielVariantSpeed(std::move(part)))
                 : nullptr;
 }

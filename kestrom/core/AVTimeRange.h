@@ -7,6 +7,8 @@ namespace duzevuzuve {
 
 inline constexpr int64_t kUnboundedStart = std::numeric_limits<int64_t>::min();
 inline constexpr int64_t kUnboundedEnd = std::numeric_limits<int64_t>::max();
+// No film reaches this far, 203 days. Up to here times can be reckoned with, sample rates included.
+inline constexpr int64_t kFarthestUs = int64_t(1) << 44;
 
 // A span of microseconds from start up to, not including, end. It never ends before it starts.
 class AVTimeRange {

@@ -46,7 +46,7 @@ struct Film {
 using Setter = void (*)(Film&, const Numbers&);
 const std::pair<const char*, Setter> kSetters[] = {
     {"trim", [](Film& f, const Numbers& n) { f.clip->setTrimIn(n.t), f.clip->setTrimOut(n.t); }},
-    {"trim range", [](Film& f, const Numbers& n) { f.clip->setTrimRange(-n.i, n.t); }},
+    {"trim range", [](Film& f, const Numbers& n) { f.clip->setTrimRange(~n.i, n.t); }},
     {"inserted",
      [](Film& f, const Numbers& n) { f.track->insertClip(fixture("lime.mp4"), n.i, n.t, n.t); }},
     {"track in", [](Film& f, const Numbers& n) { f.clip->setTrackIn(n.t); }},
@@ -78,8 +78,8 @@ const std::pair<const char*, Setter> kSetters[] = {
      [](Film& f, const Numbers& n) {
          const auto curve = OrielVariantSpeed::create();
          curve->setPoints({0, n.t}, {1, n.f});
-         curve->setRatioPoints({0, n.f}, {1, 2}, n.t, -n.i);
-         curve->getRealDurationMs(n.t, -n.t), curve->getRealPtsMs(n.t), curve->trimRangeMs(n.t, 5);
+         curve->setRatioPoints({0, n.f}, {1, 2}, n.t, ~n.i);
+         curve->getRealDurationMs(n.t, ~n.t), curve->getRealPtsMs(n.t), curve->trimRangeMs(n.t, 5);
          f.clip->setVaraintSpeed(curve->getPointStr());
          f.song->setVaraintSpeed("unit=ms;0=1000;" + std::to_string(n.t) + "=500");
      }},
@@ -149,7 +149,7 @@ const std::pair<const char*, Setter> kSetters[] = {
          f.clip->getRawPtsFromRealPts(n.t), f.clip->getRealPtsFromRawPts(n.t);
          f.track->getClipByTlPoint(n.t), f.track->getClipByIndex(n.i);
          const auto info = OrielMediaInfo::init(fixture("red.mp4"), true);
-         info->getSpotTimeUs(n.t, n.i), info->getLosslessCompressedSize(-n.t / 2, n.t);
+         info->getSpotTimeUs(n.t, n.i), info->getLosslessCompressedSize(~n.t / 2, n.t);
      }},
     {"seek",
      [](Film& f, const Numbers& n) {

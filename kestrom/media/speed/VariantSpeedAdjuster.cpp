@@ -6,6 +6,7 @@
 #include <optional>
 #include <utility>
 
+#include "kestrom/core/AVTimeRange.h"
 #include "kestrom/core/SaturatingCast.h"
 
 namespace duzevuzuve {
@@ -27,8 +28,10 @@ void VariantSpeedAdjuster::setRatioPoints(const std::vector<float>& ratios,
                                           int64_t endMs) {
     const auto length = static_cast<float>((endMs - startMs) * 1000);
     std::vector<int64_t> rawUs;
-    for (const float ratio : ratios)
-        rawUs.push_back(startMs * 1000 + saturatedInt64(length * ratio));
+    for (const float ratio : ratios) {
+        const int64_t offset = saturatedInt64(length * ratio);
+        rawUs.push_back(startMs * 1000 + std::clamp(offset, -kFarthestUs, kFarthestUs));
+    }
     *this = VariantSpeedAdjuster(std::move(rawUs), speeds);
 }
 

@@ -7,6 +7,7 @@
 #include <numbers>
 #include <sstream>
 
+#include "kestrom/core/AVTimeRange.h"
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/core/SaturatingCast.h"
 
@@ -43,6 +44,8 @@ int64_t VariantSpeedDiscreteRange::getRawPtsUs(int64_t real) const {
 void VariantSpeedCalculator::setAdjustPoints(const std::vector<VariantSpeedAdjustPoint>& points) {
     givenPoints_.clear();
     if (areUsable(points)) givenPoints_ = points;
+    for (VariantSpeedAdjustPoint& point : givenPoints_)
+        point.rawUs = std::min(point.rawUs, kFarthestUs);
     buildRanges();
     onSetAdjustPoints();
 }
