@@ -1,6 +1,7 @@
 #include "kestrom/app/UxVideoTransition.h"
 
 #include "kestrom/app/EffectInterface.h"
+#include "kestrom/app/Numbers.h"
 #include "kestrom/effects/VideoTransition.h"
 
 using namespace duzevuzuve;
@@ -15,7 +16,8 @@ auto onTransition(F f) {
 }  // namespace
 
 void UxVideoTransition::setTransitionDuration(int64_t duration) {
-    tell(onTransition([=](auto& transition) { transition.setTransitionDuration(duration); }));
+    tell(onTransition(
+        [=](auto& transition) { transition.setTransitionDuration(usableTime(duration)); }));
 }
 
 int64_t UxVideoTransition::getTransitionDuration() const {

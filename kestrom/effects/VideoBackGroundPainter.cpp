@@ -103,6 +103,10 @@ void VideoBackGroundPainter::drawBlur(Graphic* graphic, KGLTexture* picture, KGL
         sharp_ = graphic->getKGLGraphic()->createRenderTarget(half);
         blurred_ = graphic->getKGLGraphic()->createRenderTarget(half);
     }
+    if (!sharp_ || !blurred_) {  // a canvas so narrow that no picture can have its shape
+        drawCovering(graphic, picture, quad, target);
+        return;
+    }
     if (!blur_) blur_ = std::make_unique<DualBlurEffect>();
     graphic->getKGLGraphic()->clearRenderTargetColor(sharp_.get(), clearColor(true));
     drawCovering(graphic, picture, quad, sharp_.get());

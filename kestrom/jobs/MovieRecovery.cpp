@@ -23,20 +23,34 @@ bool follows(const RecordedChunk& later, const RecordedChunk& earlier) {
            later.chunk.samplesBefore >= earlier.chunk.samplesBefore + earlier.chunk.samples.size();
 }
 
-// What lies between two places of the movie, without chunks that contradict their neighbours.
+// What lies between two places of the movie, without chunks that contradict their neighbours. The
+// sample behind such a chunk takes over its time, so that sound and picture stay together.
 Chunks chunksWithin(const Chunks& recorded, int64_t begin, int64_t end) {
+    constexpr int64_t kRounding = 100;
     Chunks kept;
+    int64_t time = 0;
     const RecordedChunk nothing{.chunk = {.offset = begin}};
     for (size_t i = 0; i < recorded.size(); ++i) {
-        const bool agrees = follows(recorded[i], kept.empty() ? nothing : kept.back()) &&
-                            (i + 1 == recorded.size() || follows(recorded[i + 1], recorded[i]));
-        int64_t place = recorded[i].chunk.offset;
+        const RecordedChunk& record = recorded[i];
+        const RecordedChunk& before = kept.empty() ? nothing : kept.back();
+        const int64_t start = record.endTime - record.chunk.duration;
+        const bool agrees = follows(record, before) && start >= time - kRounding &&
+                            (i + 1 == recorded.size() || follows(recorded[i + 1], record));
+        int64_t place = record.chunk.offset;
         size_t whole = 0;
-        for (const MovSample& sample : recorded[i].chunk.samples)
-            whole += (place += sample.size) <= end;
+        for (const MovSample& sample : record.chunk.samples) whole += (place += sample.size) <= end;
         if (!agrees || whole == 0) continue;
-        kept.push_back(recorded[i]);
-        kept.back().chunk.samples.resize(whole);
+
+        // Missing samples hardly lasted twice as long as those here.
+        const int64_t missing = int64_t(record.chunk.samplesBefore) - before.chunk.samplesBefore -
+                                int64_t(before.chunk.samples.size());
+        const int64_t longest =
+            2 * missing * record.chunk.duration / int64_t(record.chunk.samples.size());
+        const int64_t pause = std::clamp<int64_t>(start - time, 0, longest);
+        time += pause + record.chunk.duration;
+        std::vector<MovSample>& samples = kept.emplace_back(record).chunk.samples;
+        samples.front().duration += uint32_t(pause);
+        samples.resize(whole);
     }
     return kept;
 }
@@ -81,29 +95,18 @@ AVFramePtr decodeSome(bool audio, const std::vector<uint8_t>& extradata, const C
     return frames >= std::min(kEnough, (samples + 3) / 4) ? std::move(clean) : nullptr;
 }
 
-// Moves the chunks into the stream's tables. The sample behind a missing chunk takes over its time,
-// so that sound and picture stay together.
 void fillTables(const Chunks& chunks, MovStreamStatus& stream) {
     int64_t time = 0;
-    uint32_t samplesSoFar = 0;
     for (const RecordedChunk& record : chunks) {
         const MovChunk& chunk = record.chunk;
-        const int64_t begin = record.endTime - chunk.duration;
-        if (begin < time - stream.timescale / 10) continue;  // no sample lasts that long
-        // The missing samples lasted hardly twice as long as those here.
-        const int64_t missing = chunk.samplesBefore - samplesSoFar;
-        const int64_t longest = 2 * missing * chunk.duration / int64_t(chunk.samples.size());
-        int64_t pause = std::clamp<int64_t>(begin - time, 0, longest);
-        samplesSoFar = chunk.samplesBefore;
         stream.chunk.offset = chunk.offset;
+        uint32_t number = chunk.samplesBefore;
         for (MovSample sample : chunk.samples) {
-            sample.duration += uint32_t(std::exchange(pause, 0));
             // Whatever comes first is shown from the beginning, and all there is to begin with.
-            const bool isFirst = stream.chunk.samplesBefore == 0 && stream.chunk.samples.empty();
+            const bool isFirst = time == 0 && stream.chunk.samples.empty();
             const int64_t shown = time + uint32_t(sample.compositionOffset);
             if (isFirst || shown > record.endTime + stream.timescale) sample.compositionOffset = 0;
-            ++samplesSoFar;
-            const bool keyFrame = std::ranges::binary_search(chunk.syncSamples, samplesSoFar);
+            const bool keyFrame = std::ranges::binary_search(chunk.syncSamples, ++number);
             stream.addSample(sample, isFirst || keyFrame);
             time += sample.duration;
             stream.endTime = std::max(stream.endTime, time + sample.compositionOffset);

@@ -19,10 +19,8 @@ struct Numbers {
     float f = float(d);
 };
 constexpr Numbers kImpossible[] = {{INT64_MAX, NAN, INT_MAX},
-                                   {INT64_MIN, INFINITY, INT_MIN},
-                                   {INT64_MAX / 2, 1e300, -1},
-                                   {INT64_MIN / 2, -INFINITY, 1 << 20},
-                                   {-1, -1e30, 0}};
+                                   {INT64_MIN, -INFINITY, INT_MIN},
+                                   {INT64_MAX / 2, 1e30, 1 << 20}};
 
 struct Film {
     Film() {

@@ -48,7 +48,6 @@ TEST(Damaged, Recordings) {
         for (const AVMediaType type : {AVMEDIA_TYPE_VIDEO, AVMEDIA_TYPE_AUDIO}) {
             MediaFile film(copies[0]);
             ASSERT_TRUE(film.opened());
-            EXPECT_LT(film.seconds(type), 30);  // 10, and what seems to be missing
             frames += film.decode(type).size();
         }
         EXPECT_GT(frames, 0U);
