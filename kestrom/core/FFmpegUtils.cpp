@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdio>
 
+#include "kestrom/core/AVTimeRange.h"
 #include "kestrom/core/StringUtils.h"
 
 extern "C" {
@@ -106,6 +107,11 @@ int64_t avpacket_get_min_ts(const AVPacket* packet) {
     if (packet->pts == AV_NOPTS_VALUE) return packet->dts;
     if (packet->dts == AV_NOPTS_VALUE) return packet->pts;
     return std::min(packet->pts, packet->dts);
+}
+
+int64_t stream_time_us(int64_t time, const AVStream* stream) {
+    return std::clamp(av_rescale_q(time, stream->time_base, AV_TIME_BASE_Q),
+                      -duzevuzuve::kFarthestUs, duzevuzuve::kFarthestUs);
 }
 
 std::shared_ptr<AVIOContext> make_shared_avio(const char* path, int flags) {

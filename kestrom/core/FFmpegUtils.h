@@ -37,6 +37,9 @@ constexpr int kPacketPtsGuessed = 1 << 30;
 // The smaller of pts and dts; the largest int64 when the packet has neither.
 int64_t avpacket_get_min_ts(const AVPacket* packet);
 
+// A stream's time in microseconds; whatever the file claims, it stays within the reach of films.
+int64_t stream_time_us(int64_t time, const AVStream* stream);
+
 // An open file that closes itself; empty when it can't be opened.
 std::shared_ptr<AVIOContext> make_shared_avio(const char* path, int flags);
 

@@ -1,5 +1,6 @@
 #include "kestrom/source/AVSourceVideoQueue.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace duzevuzuve {
@@ -28,7 +29,9 @@ bool AVSourceVideoQueue::updateVideoTarget(const PlayPoint& sourcePoint,
     } else {
         target.beginUpdate(sourcePoint);
         while (!images_.empty() && target.update(sourcePoint, images_.front())) {
-            countLateness(images_.front()->getPts() - sourcePoint.getPtsUs());
+            const int64_t time =
+                images_.front()->getPts();  // damaged files have frames without one
+            countLateness(std::max(time, -kFarthestUs) - sourcePoint.getPtsUs());
             images_.pop_front();
         }
         target.endUpdate(sourcePoint, isComplete() && images_.empty());

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "kestrom/core/AVTimeRange.h"
 #include "kestrom/core/Assert.h"
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/media/demux/MediaEnd.h"
@@ -36,7 +37,7 @@ int AVStreamDemuxer::prepare(DemuxMode mode, bool probe) {
     // All readers of a file must agree on its times, whichever streams they want.
     reselectDemuxMode(kDemuxBoth);
     start_ = findStart();
-    duration_ = findDuration();
+    duration_ = std::min(findDuration(), duzevuzuve::kFarthestUs);
     reselectDemuxMode(mode);
     return 0;
 }
@@ -141,7 +142,8 @@ int64_t AVStreamDemuxer::findDuration() const {
         if (!stream) continue;
         const bool told = stream->start_time != AV_NOPTS_VALUE && stream->duration > 0;
         if (!told) return std::max<int64_t>(context_->duration, duration);
-        duration = std::max(duration, fileTime(stream->start_time + stream->duration, stream));
+        duration = std::max(duration,
+                            fileTime(av_sat_add64(stream->start_time, stream->duration), stream));
     }
     // A programme stream doesn't time every picture: a few more may follow the last time in it.
     constexpr int64_t kUntimedUs = 100000;
@@ -291,13 +293,13 @@ int64_t AVStreamDemuxer::findBreak() {
 
 int64_t AVStreamDemuxer::fileTime(int64_t time, const AVStream* stream) const {
     if (time == AV_NOPTS_VALUE) return time;
-    return av_rescale_q(time, stream->time_base, AV_TIME_BASE_Q) - start_;
+    return stream_time_us(time, stream) - start_;
 }
 
 void AVStreamDemuxer::adjustPacketTs(AVPacket* packet, const AVStream* stream) {
     packet->pts = fileTime(packet->pts, stream);
     packet->dts = fileTime(packet->dts, stream);
-    packet->duration = av_rescale_q(packet->duration, stream->time_base, AV_TIME_BASE_Q);
+    packet->duration = stream_time_us(packet->duration, stream);
     if (packet->pts == AV_NOPTS_VALUE && packet->dts == AV_NOPTS_VALUE) return;
 
     constexpr int64_t kLongestReordering = 500000;

@@ -6,6 +6,7 @@
 
 #include "kestrom/core/AVPtr.h"
 #include "kestrom/core/FFmpeg.h"
+#include "kestrom/core/FFmpegUtils.h"
 #include "platform/MediaFile.h"
 
 extern "C" {
@@ -55,10 +56,8 @@ int64_t readToEnd(AVFormatContext* context, int fewestPackets) {
         ++count;
         // Raw sound has no times: its packets follow one another.
         int64_t time = packet->pts != AV_NOPTS_VALUE ? packet->pts : packet->dts;
-        time = time != AV_NOPTS_VALUE ? av_rescale_q(time, stream->time_base, AV_TIME_BASE_Q)
-                                      : std::max<int64_t>(end, 0);
-        end =
-            std::max(end, time + av_rescale_q(packet->duration, stream->time_base, AV_TIME_BASE_Q));
+        time = time != AV_NOPTS_VALUE ? stream_time_us(time, stream) : std::max<int64_t>(end, 0);
+        end = std::max(end, time + stream_time_us(packet->duration, stream));
     }
     return count >= fewestPackets ? end : AV_NOPTS_VALUE;
 }
@@ -70,7 +69,7 @@ int64_t findMediaEnd(const std::string& path) {
     if (!context) return AV_NOPTS_VALUE;
     if (!av_match_name("matroska", context->iformat->name)) {
         avformat_find_stream_info(context.get(), nullptr);  // tells how long packets last
-        return readToEnd(context.get(), 2);  // a photo has no length
+        return readToEnd(context.get(), 2);                 // a photo has no length
     }
     int64_t end = AV_NOPTS_VALUE;
     for (int64_t place = avio_size(context->pb); place > 0 && end == AV_NOPTS_VALUE;) {

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "kestrom/core/AVTimeRange.h"
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/core/StringUtils.h"
 #include "kestrom/media/demux/VideoStreamGeometry.h"
@@ -72,14 +73,15 @@ int64_t mp4Fact(const AVStream* stream, const char* key) {
 // MP4 lists the frames of each track. Edits may shorten a track or let it begin after the other.
 void readTrack(MediaInfo& info, const AVStream* video, const AVStream* audio) {
     if (video->start_time == AV_NOPTS_VALUE || video->duration <= 0) return;
-    const int64_t length = av_rescale_q(video->duration, video->time_base, AV_TIME_BASE_Q);
+    const int64_t length = stream_time_us(video->duration, video);
     int64_t late = 0;
     if (audio && audio->start_time != AV_NOPTS_VALUE)
-        late = av_rescale_q(video->start_time, video->time_base, AV_TIME_BASE_Q) -
-               av_rescale_q(audio->start_time, audio->time_base, AV_TIME_BASE_Q);
+        late = stream_time_us(video->start_time, video) - stream_time_us(audio->start_time, audio);
     info.videoDuration = length + std::max<int64_t>(late, 0);
 
-    const int64_t wholeTrack = mp4Fact(video, "mov_s_duration") * 1000;
+    const int64_t wholeTrack =
+        std::clamp<int64_t>(mp4Fact(video, "mov_s_duration"), 0, duzevuzuve::kFarthestUs / 1000) *
+        1000;
     const int64_t keyFrames = mp4Fact(video, "mov_s_keyframes");
     info.keyFrameCount = keyFrames && wholeTrack ? int(av_rescale(keyFrames, length, wholeTrack))
                                                  : countKeyFrames(video);
@@ -148,7 +150,7 @@ int estimateKeyFrames(AVDemuxer& demuxer, int64_t duration) {
 
 void updateInfo(MediaInfo& info, AVFormatContext* context) {
     if (context->iformat) info.containerName = context->iformat->name;
-    info.duration = std::max<int64_t>(context->duration, 0);
+    info.duration = std::clamp<int64_t>(context->duration, 0, duzevuzuve::kFarthestUs);
     info.durationEstimation = context->duration_estimation_method;
     if (const auto* brand = av_dict_get(context->metadata, "major_brand", nullptr, 0))
         av_log(nullptr, AV_LOG_INFO, "major_brand is %s\n", brand->value);
