@@ -37,7 +37,7 @@ std::string AVReverserJob::run() {
     const bool complete = reverse();
     encoder_.reset();
     const int closed = muxer_.close();
-    if (complete && !muxer_.prepared() && newestPts_ == AV_NOPTS_VALUE)
+    if (complete && newestPts_ == AV_NOPTS_VALUE)
         fail("there is no picture in the range");
     else if (complete && closed < 0)
         fail(describeError(closed));

@@ -2,6 +2,8 @@
 
 #include <unistd.h>
 
+#include <filesystem>
+
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/media/filter/VTBFrame.h"
 
@@ -75,7 +77,7 @@ bool FrameStack::load(AVFrame& frame) {
 
 bool FrameStack::openFile() {
     if (file_) return true;
-    std::string name = folder_ + "/framesXXXXXX";
+    std::string name = std::filesystem::path(folder_) / "framesXXXXXX";
     const int descriptor = mkstemp(name.data());
     if (descriptor < 0) return false;
     unlink(name.c_str());
