@@ -40,6 +40,9 @@ function(kestrom_examples)
     file(GLOB sources CONFIGURE_DEPENDS ${folder}/*.cpp)
     add_executable(${name} ${sources})
     target_link_libraries(${name} PRIVATE kestrom)
+    if(KESTROM_SANITIZE)  # the tests start it
+      target_sources(${name} PRIVATE ${CMAKE_SOURCE_DIR}/tests/support/LeakSuppressions.cpp)
+    endif()
   endforeach()
 endfunction()
 

@@ -59,7 +59,7 @@ const std::pair<const char*, Setter> kSetters[] = {
          const auto sticker =
              f.context->getTimeline()->getVideoStickerMgr()->addVideoClipSticker(0);
          sticker->setFilePath(fixture("animated.gif"));
-         sticker->setTrimRange(n.t, -n.i);
+         sticker->setTrimRange(n.t, ~n.i);
          sticker->setSpeed(n.f), sticker->setVolume(n.d), sticker->setTone(n.d, n.d, n.d);
          sticker->setVideoCanvasHeightRatio(n.f), sticker->setInOutPoint(n.i, n.t);
      }},
