@@ -5,7 +5,8 @@
 namespace platform {
 
 // A file that comes to its path complete or not at all. It is written beside the path, under a name
-// that nobody has; until it is finished, whatever is at the path stays as it is.
+// that nobody has; until it is finished, whatever is at the path stays as it is. What a killed
+// process leaves unfinished is removed by the next one that writes into the folder.
 class FileReplacement {
 public:
     explicit FileReplacement(std::string path);
@@ -24,7 +25,7 @@ public:
 private:
     std::string path_;
     std::string partPath_;
-    bool unfinished_ = false;
+    int part_ = -1;  // open and locked until it is finished
 };
 
 }  // namespace platform

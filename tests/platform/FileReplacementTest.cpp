@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cerrno>
+#include <csignal>
 #include <fstream>
 
 #include "tests/support/TemporaryFile.h"
@@ -74,4 +75,21 @@ TEST_F(FileReplacement, SaysWhyThereCanBeNone) {
     EXPECT_EQ(platform::FileReplacement(folder).create(), EISDIR);
     EXPECT_EQ(platform::FileReplacement(folder + "/missing/film.mp4").create(), ENOENT);
     EXPECT_EQ(platform::FileReplacement(path + "/film.mp4").create(), ENOTDIR);
+    EXPECT_EQ(platform::FileReplacement(folder + std::string(300, 'n')).create(), ENAMETOOLONG);
+}
+
+TEST_F(FileReplacement, ClearsWhatAKilledProcessLeft) {
+    const auto dieWriting = [this] {
+        platform::FileReplacement file(path);
+        file.create();
+        raise(SIGKILL);
+    };
+    EXPECT_EXIT(dieWriting(), testing::KilledBySignal(SIGKILL), "");
+    EXPECT_EQ(countFiles(), 2);
+
+    platform::FileReplacement file(path), another(path);
+    ASSERT_EQ(file.create(), 0);
+    ASSERT_EQ(another.create(), 0);
+    EXPECT_EQ(countFiles(), 3);
+    EXPECT_TRUE(fs::exists(file.partPath()));
 }
