@@ -36,8 +36,12 @@ bool AVIndependPacketReader::readPacket(AVMediaType media, AVPacketWithMetadata&
                                         AVPacketPtsInfo& info) {
     updateSettingContext(info);
     Stream* stream = findStream(media);
-    AVDemuxer* const opened = stream && !stream->discarded ? openDemuxer(media, *stream) : nullptr;
-    if (!opened) return false;
+    if (!stream) return false;
+    AVDemuxer* const opened = stream->discarded ? nullptr : openDemuxer(media, *stream);
+    if (!opened) {
+        updateSeekContext(info, *stream);  // answered: there is nothing at the new place, either
+        return false;
+    }
     AVDemuxer& demuxer = *opened;
     const auto seekTo = [&](int64_t target) {
         const bool audio = media == AVMEDIA_TYPE_AUDIO;
