@@ -73,7 +73,7 @@ std::shared_ptr<AVFrame> VideoThumbReader::findThumb(int64_t time) {
     }
     const auto thumb = stored ? stored->getThumb(time) : nullptr;
     std::lock_guard lock(mutex_);
-    if (!thumb) forget(range);  // damaged
+    if (stored && !thumb) forget(range);  // damaged
     return thumb;
 }
 
