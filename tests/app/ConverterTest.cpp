@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
 #include <functional>
 
 #include "kestrom/app/UxAVReverser.h"
@@ -77,6 +78,32 @@ TEST(Converters, TellTheirDelegateHowTheyEnd) {
     reversed->inputs[0]->trimOut = 50'000;
     EXPECT_FALSE(UxAVReverser::init(reversed.get(), nullptr)->startJob());
     EXPECT_FALSE(UxAVReverser::init(nullptr, nullptr)->startJob());
+}
+
+// The text is the app's user's, the film that it names may be anybody's.
+TEST(Converters, TakeNoPlaylistForTheFilmThatItNames) {
+    const auto playlist = describe(temporaryFile("playlist.mp4"), "out.mp4");
+    const auto sound = describe(playlist->inputs[0]->inFile, "out.m4a");
+    std::ofstream(playlist->inputs[0]->inFile)
+        << "#EXTM3U\n#EXT-X-TARGETDURATION:4\n#EXTINF:4,\nfile://" << fixture("bframes.ts")
+        << "\n#EXT-X-ENDLIST\n";
+    const auto settings = UxVideoEncSetting::create();
+    const std::shared_ptr<UxJobRunner> jobs[] = {
+        UxFFmpegCmdRunner::initTs2Mp4(playlist.get()),
+        UxFFmpegCmdRunner::initAudioConverter(sound.get(), nullptr),
+        UxFFmpegCmdRunner::initAudioConverter(playlist.get(), nullptr, nullptr),
+        UxAVConverter::initVideoConverter(playlist.get(), nullptr, settings.get()),
+        UxAVReverser::init(playlist.get(), settings.get()),
+        UxVideoRecodec::init(playlist.get(), settings.get()),
+    };
+    for (const auto& job : jobs) {
+        const auto listener = std::make_shared<Listener>();
+        job->cbDelegate = listener;
+        if (job->startJob()) {
+            EXPECT_NE(listener->waitForEnd(), "end") << &job - jobs;
+        }
+        EXPECT_FALSE(MediaFile(playlist->outFile).opened() || MediaFile(sound->outFile).opened());
+    }
 }
 
 TEST(Converters, SayNothingMoreOnceStopped) {
