@@ -28,3 +28,8 @@ template <class... Value>
 bool areNumbers(Value... values) {
     return (std::isfinite(float(values)) && ...);
 }
+
+// A width or height in pixels; 0 for what is none.
+inline uint32_t usableSide(double length) {
+    return areNumbers(length) ? uint32_t(std::clamp(length, 0.0, 65535.0)) : 0;
+}

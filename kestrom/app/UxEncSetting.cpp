@@ -1,5 +1,6 @@
 #include "kestrom/app/UxEncSetting.h"
 
+#include "kestrom/app/Numbers.h"
 #include "kestrom/core/ExportDefaults.h"
 
 using duzevuzuve::BitRateMode;
@@ -15,6 +16,6 @@ int64_t UxVideoEncSetting::getExportHwDefaultBitrateFromMode(int resMode, int br
 }
 
 int64_t UxVideoEncSetting::getExportSwDefaultBitrate(platform::Size size, int fps) {
-    return duzevuzuve::getSwDefaultExportBitrate({uint32_t(size.width), uint32_t(size.height)},
+    return duzevuzuve::getSwDefaultExportBitrate({usableSide(size.width), usableSide(size.height)},
                                                  fps);
 }

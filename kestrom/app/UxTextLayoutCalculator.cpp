@@ -1,5 +1,6 @@
 #include "kestrom/app/UxTextLayoutCalculator.h"
 
+#include "kestrom/app/Numbers.h"
 #include "kestrom/text/TextAttributeConfiger.h"
 
 using Attribute = duzevuzuve::TextPainterAttribute;
@@ -18,7 +19,7 @@ void UxTextLayoutCalculator::setTextFontName(const std::string& name) {
 }
 
 void UxTextLayoutCalculator::setTextFontSize(float size) {
-    text_->getPainter().setAttribute(&Attribute::fontSize, size);
+    if (areNumbers(size)) text_->getPainter().setAttribute(&Attribute::fontSize, size);
 }
 
 void UxTextLayoutCalculator::setTextBold(bool on) {
@@ -30,7 +31,7 @@ void UxTextLayoutCalculator::setTextItalic(bool on) {
 }
 
 void UxTextLayoutCalculator::setTextKern(float pixels) {
-    text_->getPainter().setAttribute(&Attribute::letterSpacing, pixels);
+    if (areNumbers(pixels)) text_->getPainter().setAttribute(&Attribute::letterSpacing, pixels);
 }
 
 void UxTextLayoutCalculator::setTextAligin(int align) {
@@ -38,14 +39,15 @@ void UxTextLayoutCalculator::setTextAligin(int align) {
 }
 
 void UxTextLayoutCalculator::setTextStrokeWidth(float percent) {
-    text_->getPainter().setAttribute(&Attribute::strokeWidth, percent);
+    if (areNumbers(percent)) text_->getPainter().setAttribute(&Attribute::strokeWidth, percent);
 }
 
 void UxTextLayoutCalculator::setTextShadowBlurRaduis(float radius) {
-    text_->getPainter().setAttribute(&Attribute::shadowBlurRadius, radius);
+    if (areNumbers(radius)) text_->getPainter().setAttribute(&Attribute::shadowBlurRadius, radius);
 }
 
 void UxTextLayoutCalculator::setTextShadowOffset(const UxVec2& offset) {
+    if (!areNumbers(offset.x, offset.y)) return;
     text_->getPainter().setAttribute(&Attribute::shadowOffset, Eigen::Vector2f(offset.x, offset.y));
 }
 

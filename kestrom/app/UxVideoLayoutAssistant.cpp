@@ -1,5 +1,6 @@
 #include "kestrom/app/UxVideoLayoutAssistant.h"
 
+#include "kestrom/app/Numbers.h"
 #include "kestrom/host/VideoLayoutAssistant.h"
 
 namespace {
@@ -22,7 +23,7 @@ UxVideoLayoutAssistant::UxVideoLayoutAssistant()
 UxVideoLayoutAssistant::~UxVideoLayoutAssistant() = default;
 
 void UxVideoLayoutAssistant::setCanvasVideoAspect(float canvasAspect, float videoAspect) {
-    assistance_->changeAspect(canvasAspect, videoAspect);
+    if (areNumbers(canvasAspect, videoAspect)) assistance_->changeAspect(canvasAspect, videoAspect);
 }
 
 void UxVideoLayoutAssistant::changeLayoutMode(int mode) {
@@ -30,20 +31,22 @@ void UxVideoLayoutAssistant::changeLayoutMode(int mode) {
 }
 
 void UxVideoLayoutAssistant::changeRotate(double degrees) {
-    assistance_->changeRotate(degrees);
+    if (areNumbers(degrees)) assistance_->changeRotate(degrees);
 }
 
 void UxVideoLayoutAssistant::changeScale(const UxVec2& scale) {
-    assistance_->changeScale(toEigen(scale));
+    if (areNumbers(scale.x, scale.y)) assistance_->changeScale(toEigen(scale));
 }
 
 void UxVideoLayoutAssistant::changeScaleAtCenter(const UxVec2& scale, const UxVec3& center,
                                                  bool ncs) {
-    assistance_->changeScaleAtCenter(toEigen(scale), toEigen(center), ncs);
+    if (areNumbers(scale.x, scale.y, center.x, center.y, center.z))
+        assistance_->changeScaleAtCenter(toEigen(scale), toEigen(center), ncs);
 }
 
 void UxVideoLayoutAssistant::changePosition(const UxVec3& position, bool ncs) {
-    assistance_->changePosition(toEigen(position), ncs);
+    if (areNumbers(position.x, position.y, position.z))
+        assistance_->changePosition(toEigen(position), ncs);
 }
 
 void UxVideoLayoutAssistant::changeAffine(double degrees, const UxVec2& scale,

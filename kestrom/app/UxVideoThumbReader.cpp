@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kestrom/app/IOSEventReporter.h"
+#include "kestrom/app/Numbers.h"
 #include "kestrom/graphics/ImageIO.h"
 #include "kestrom/jobs/thumbnails/VideoThumbnailManager.h"
 
@@ -13,7 +14,7 @@ std::shared_ptr<UxVideoThumbReader> UxVideoThumbReader::create(const std::string
                                                                const std::string& cacheDir,
                                                                int refFps, const UxVec2& refSize,
                                                                const std::string& cachePath) {
-    const auto side = [](float length) { return uint32_t(std::clamp(length, 0.F, 4096.F)); };
+    const auto side = [](float length) { return std::min(usableSide(length), 4096U); };
     const auto reader = endOnMainThread(new UxVideoThumbReader);
     if (auto shared = VideoThumbnailManager::getInstance().getThumbReader(
             path, cacheDir, refFps, {side(refSize.x), side(refSize.y)}, cachePath))
@@ -29,17 +30,20 @@ void UxVideoThumbReader::setMaxConcurrentCount(int count) {
 }
 
 std::shared_ptr<platform::Image> UxVideoThumbReader::getThumb(int64_t time, int timeoutMs) {
-    const auto thumb = client_ ? client_->getThumb(time, timeoutMs, AV_PIX_FMT_RGBA) : nullptr;
+    const auto thumb =
+        client_ ? client_->getThumb(usableTime(time), timeoutMs, AV_PIX_FMT_RGBA) : nullptr;
     auto image = duzevuzuve::wrapFrameToUIImage(thumb.get());
     return image ? std::make_shared<platform::Image>(std::move(*image)) : nullptr;
 }
 
 int64_t UxVideoThumbReader::requestThumb(int64_t time) {
-    return client_ ? remember(client_->requestThumb(time)) : 0;
+    return client_ ? remember(client_->requestThumb(usableTime(time))) : 0;
 }
 
 int64_t UxVideoThumbReader::requestThumbs(const std::vector<int64_t>& times) {
-    return client_ ? remember(client_->requestThumbs(times)) : 0;
+    std::vector<int64_t> usable;
+    for (const int64_t time : times) usable.push_back(usableTime(time));
+    return client_ ? remember(client_->requestThumbs(usable)) : 0;
 }
 
 int64_t UxVideoThumbReader::remember(int64_t request) {

@@ -6,6 +6,9 @@
 
 #include "kestrom/app/OrielMediaInfo.h"
 #include "kestrom/app/OrielVariantSpeed.h"
+#include "kestrom/app/UxTextLayoutCalculator.h"
+#include "kestrom/app/UxVideoLayoutAssistant.h"
+#include "kestrom/app/UxVideoThumbReader.h"
 #include "tests/app/Host.h"
 #include "tests/support/Fixtures.h"
 #include "tests/support/TemporaryFile.h"
@@ -18,9 +21,8 @@ struct Numbers {
     int i;
     float f = float(d);
 };
-constexpr Numbers kImpossible[] = {{INT64_MAX, NAN, INT_MAX},
-                                   {INT64_MIN, -INFINITY, INT_MIN},
-                                   {INT64_MAX / 2, 1e30, 1 << 20}};
+constexpr Numbers kImpossible[] = {
+    {INT64_MAX, NAN, INT_MAX}, {INT64_MIN, -INFINITY, INT_MIN}, {INT64_MAX / 2, 1e30, 1 << 20}};
 
 struct Film {
     Film() {
@@ -28,14 +30,15 @@ struct Film {
         settings->path = temporaryFile("film.mp4");
         settings->vsetting->width = 160;
         settings->vsetting->height = 90;
+        settings->vsetting->framerate = 10;
         context->exporterDelegate = host;
-        track->appendClip(fixture("blue.mp4"), 0, 200000);
+        track->appendClip(fixture("blue.mp4"), 0, 100000);
     }
 
     const std::shared_ptr<Host> host = std::make_shared<Host>();
     const std::shared_ptr<UxTimelineContext> context = UxTimelineContext::create();
     const std::shared_ptr<OrielVideoTrack> track = context->getTimeline()->appendVideoTrack();
-    const std::shared_ptr<OrielVideoClip> clip = track->appendClip(fixture("red.mp4"), 0, 400000);
+    const std::shared_ptr<OrielVideoClip> clip = track->appendClip(fixture("red.mp4"), 0, 200000);
     const std::shared_ptr<OrielAudioTrack> sound = context->getTimeline()->appendAudioTrack();
     const std::shared_ptr<OrielAudioClip> song = sound->appendClip(fixture("audio_only.m4a"));
     const std::shared_ptr<ExportSettings> settings = ExportSettings::create();
@@ -142,6 +145,31 @@ const std::pair<const char*, Setter> kSetters[] = {
      }},
     {"canvas",
      [](Film& f, const Numbers& n) { f.context->getTimeline()->changeVideoSize(n.i, 90); }},
+    {"measured text",
+     [](Film&, const Numbers& n) {
+         UxTextLayoutCalculator text;
+         text.setText("Text and more text"), text.setTextFontSize(n.f), text.setTextKern(n.f);
+         text.setTextStrokeWidth(n.f), text.setTextShadowOffset({n.f, n.f});
+         text.getTextNormSize(), text.getAutoWrapText(n.d, {n.f, n.f}, nullptr);
+         text.lineHeight = n.d, text.getTextNormSize(), text.getAutoWrapText(1, {1, 1}, nullptr);
+     }},
+    {"layout",
+     [](Film&, const Numbers& n) {
+         UxVideoLayoutAssistant layout;
+         layout.setCanvasVideoAspect(n.f, n.f), layout.changeLayoutMode(n.i);
+         layout.changeAffine(n.d, {n.f, n.f}, {n.f, n.f, n.f}, true);
+         layout.changeScaleAtCenter({n.f, 1}, {n.f, 0, 0}, false);
+         EXPECT_TRUE(std::isfinite(layout.getScale().x) && std::isfinite(layout.getRotate()));
+         UxVideoEncSetting::getExportSizeFromResMode(n.f, n.i, false);
+         UxVideoEncSetting::getExportSwDefaultBitrate({n.d, n.d}, n.i);
+         UxVideoEncSetting::getExportHwDefaultBitrateFromMode(n.i, n.i, n.i);
+     }},
+    {"thumbnails",
+     [](Film&, const Numbers& n) {
+         const std::string film = fixture("red.mp4");
+         const auto reader = UxVideoThumbReader::create(film, "", n.i, {n.f, n.f}, "");
+         reader->requestThumbs({n.t, 0, n.t}), reader->getThumb(n.t, 100);
+     }},
     {"questions",
      [](Film& f, const Numbers& n) {
          f.clip->getRawPtsFromRealPts(n.t), f.clip->getRealPtsFromRawPts(n.t);
@@ -184,7 +212,7 @@ TEST(ImpossibleNumbers, DoNoHarm) {
             EXPECT_GE(film.context->getDuration(), 0);
             film.context->compile(film.settings);
             const auto isOver = [&] { return !film.host->calls.empty(); };
-            const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(300);
+            const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(150);
             pumpUntil([&] { return isOver() || std::chrono::steady_clock::now() > end; });
             film.context->abortExport();
             EXPECT_TRUE(pumpUntil(isOver));
