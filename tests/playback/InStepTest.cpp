@@ -307,6 +307,11 @@ TEST_F(InStep, AFilmThatGrowsAtItsEnd) {
     append({"appended at the end", bars, 8300000, 9200000});
     ASSERT_TRUE(waitUntil([&] { return context.getPlayPts() >= end - 30000; }));
     std::this_thread::sleep_for(100ms);
+    context.pause();
+    append({"appended after a pause", bars, 14700000, 15400000});
+    context.play();
+    ASSERT_TRUE(waitUntil([&] { return context.getPlayPts() >= end - 30000; }));
+    std::this_thread::sleep_for(100ms);
     checkSound(heardSound(), 0);
     checkPictures(pictures->take(), 0);
 }
