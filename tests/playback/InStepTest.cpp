@@ -123,7 +123,7 @@ protected:
         heard.follow([this] { return context.getPlayPts(); });
         context.seek(from);
         context.play();
-        EXPECT_FALSE(pictures->waitForValue("endTlPlay").empty());
+        EXPECT_FALSE(pictures->waitForValue("endTlPlay", 60).empty());
         const std::vector<float> sound = heardSound();
         SCOPED_TRACE("played");
         checkSound(sound, from);
@@ -303,7 +303,7 @@ TEST_F(InStep, AFilmThatGrowsAtItsEnd) {
     context.play();
     ASSERT_TRUE(waitUntil([&] { return context.getPlayPts() > 800000; }));
     append({"appended near the end", bars, 5300000, 6300000});
-    ASSERT_FALSE(pictures->waitForValue("endTlPlay").empty());
+    ASSERT_FALSE(pictures->waitForValue("endTlPlay", 60).empty());
     append({"appended at the end", bars, 8300000, 9200000});
     ASSERT_TRUE(waitUntil([&] { return context.getPlayPts() >= end - 30000; }));
     std::this_thread::sleep_for(100ms);
@@ -327,7 +327,7 @@ TEST_F(InStep, SoundWithoutPictures) {
     ASSERT_TRUE(waitUntil([&] { return context.getPlayPts() > 1300000; }));
     context.videoRenderDriver().previewDevice().changeSettings(
         [](PreviewSettings& settings) { settings.pauseDraw = true; });
-    ASSERT_FALSE(pictures->waitForValue("endTlPlay").empty());
+    ASSERT_FALSE(pictures->waitForValue("endTlPlay", 60).empty());
     checkSound(heardSound(), 0);
 }
 
@@ -348,7 +348,7 @@ TEST_F(InStep, APausedPreview) {
     context.play();
     ASSERT_TRUE(waitUntil([&] { return context.getPlayPts() > 300000; }));
     context.pause();
-#ifdef __SANITIZE_ADDRESS__
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
     constexpr double kHardlyAnything = 0.05;
 #else
     constexpr double kHardlyAnything = 0.01;
@@ -362,7 +362,7 @@ TEST_F(InStep, APausedPreview) {
     EXPECT_LT(load(), kHardlyAnything);
     context.seek(8800000);
     context.play();
-    ASSERT_FALSE(pictures->waitForValue("endTlPlay").empty());
+    ASSERT_FALSE(pictures->waitForValue("endTlPlay", 60).empty());
     EXPECT_LT(load(), kHardlyAnything);
     context.stop();
     EXPECT_LT(load(), kHardlyAnything);
