@@ -101,7 +101,8 @@ KGL::Extent2D VideoNormalizeEffect::getShownSize(VideoCommRenderEnv& env,
                                                  KGL::Extent2D picture) {
     if (cutter_.cuts() || picture.width == 0 || picture.height == 0) return {};
     const Eigen::Matrix4f& matrix = place(env, info, picture).getMatrix();
-    if (info.opaque && matrix.isIdentity()) return info.target->size;
+    // What doesn't cover the canvas may lie on its own picture, enlarged.
+    if (info.opaque) return matrix.isIdentity() ? info.target->size : KGL::Extent2D{};
     const KGL::Extent2D shown{
         uint32_t(std::lround(matrix.col(0).head<2>().norm() * info.target->size.width)),
         uint32_t(std::lround(matrix.col(1).head<2>().norm() * info.target->size.height))};

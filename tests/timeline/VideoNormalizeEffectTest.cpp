@@ -63,6 +63,23 @@ TEST_F(VideoNormalizeEffectTest, FillsTheCanvasUpToItsEdges) {
     expectPixel(0, 159, kBlue);
 }
 
+TEST_F(VideoNormalizeEffectTest, TellsTheSizeThatNeedsNoScaling) {
+    const auto shownSize = [&](bool mainTrack, float height, KGL::Extent2D picture) {
+        effect_.setFloatVal("vchratio", height);
+        VideoCommRenderEnv env{.states = &states_, .graphic = &graphic};
+        effect_.tickSource(env, 0, 1000000);
+        const VideoCustomRenderInfo info(mainTrack, 0, 1000000, canvas_.get(), false);
+        return effect_.getShownSize(env, info, picture);
+    };
+    const KGL::Extent2D none;
+    EXPECT_EQ(shownSize(true, 1, {45, 80}), canvas_->size);
+    EXPECT_EQ(shownSize(true, 1, {320, 80}), none);  // lies on its own blurred picture
+    EXPECT_EQ(shownSize(false, 0.25f, {180, 320}), (KGL::Extent2D{24, 40}));
+    EXPECT_EQ(shownSize(false, 0.8f, {90, 160}), none);
+    effect_.setVec2Val("scale", {0.5f, 0.5f}, 0);
+    EXPECT_EQ(shownSize(false, 0.25f, {180, 320}), none);  // another one for each frame
+}
+
 TEST_F(VideoNormalizeEffectTest, NothingOfOtherFramesShowsThrough) {
     const auto half = texture({90, 160}, [](uint32_t x, uint32_t) {
         return x < 45 ? Rgba{200, 100, 0, 0} : Rgba{200, 100, 0, 128};
