@@ -127,7 +127,7 @@ protected:
         const std::vector<float> sound = heardSound();
         SCOPED_TRACE("played");
         checkSound(sound, from);
-        checkPictures(pictures->take(), from);
+        checkPictures(pictures->take(), from, kBusyShare);
 
         // The clock that the pictures follow says what is heard.
         const std::vector<int> ticks = onsets(sound, 3000);
@@ -170,7 +170,9 @@ protected:
         }
     }
 
-    void checkPictures(const Pictures& shown, int64_t from) const {
+    // Of the pictures that are played, a busy machine may show some late.
+    static constexpr double kBusyShare = 0.05;
+    void checkPictures(const Pictures& shown, int64_t from, double mostWrong) const {
         int wrong = 0;
         std::string firstWrong;
         for (const auto& [time, number] : shown) {
@@ -180,7 +182,7 @@ protected:
             firstWrong =
                 piece.what + (": " + std::to_string(number)) + " instead of " + std::to_string(due);
         }
-        EXPECT_LE(wrong, int(shown.size()) / 20) << firstWrong;  // a busy machine's share
+        EXPECT_LE(wrong, mostWrong * double(shown.size())) << firstWrong;
         EXPECT_GT(shown.size(), size_t((end - from) / kFrame / 4));
     }
 
@@ -284,7 +286,7 @@ TEST_F(InStep, WhateverAFilmIsMadeOf) {
                               numbered_video::readNumber(*frame));
     SCOPED_TRACE("exported");
     checkSound(sound, 0);
-    checkPictures(exported, 0);
+    checkPictures(exported, 0, 0);
     EXPECT_NEAR(onsets(sound, 3000).at(0), kRate / 2, kRate / 100);
 }
 
@@ -313,7 +315,7 @@ TEST_F(InStep, AFilmThatGrowsAtItsEnd) {
     ASSERT_TRUE(waitUntil([&] { return context.getPlayPts() >= end - 30000; }));
     std::this_thread::sleep_for(100ms);
     checkSound(heardSound(), 0);
-    checkPictures(pictures->take(), 0);
+    checkPictures(pictures->take(), 0, kBusyShare);
 }
 
 // The sound waits for no pictures while there is no window, or nothing is drawn in it.
