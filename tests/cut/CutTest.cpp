@@ -124,7 +124,8 @@ TEST_F(Cut, LeavesTheOlderFilmWhenItIsKilled) {
     }
     const auto writing = [&] {
         return std::ranges::any_of(fs::directory_iterator(folder), [](auto& entry) {
-            return entry.path().filename().string().starts_with(".part") && entry.file_size() > 0;
+            return entry.path().filename().string().starts_with(".kestrom-part") &&
+                   entry.file_size() > 0;
         });
     };
     for (int i = 0; i < 1000 && !writing(); ++i) usleep(10000);

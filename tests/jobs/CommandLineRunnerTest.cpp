@@ -134,5 +134,5 @@ TEST(CommandLineJob, KeepsTheEarlierFileWhenStopped) {
     EXPECT_TRUE(events->values("error").empty());
     EXPECT_EQ(content(out), content(fixture("bframes.mkv")));
     for (const auto& file : fs::directory_iterator(fs::path(out).parent_path()))
-        EXPECT_FALSE(file.path().filename().string().starts_with(".part"));
+        EXPECT_FALSE(file.path().filename().string().starts_with(".kestrom-part"));
 }

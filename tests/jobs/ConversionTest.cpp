@@ -269,7 +269,7 @@ TEST(Conversion, EndsWithTheTruth) {
     EXPECT_EQ(run<TsToMp4FFmpegRunner>(describe<JobDesc>({film, film}, "out.mp4")),
               "input num != 1");
     for (const auto& file : fs::directory_iterator(fs::path(film).parent_path()))
-        EXPECT_FALSE(file.path().filename().string().starts_with(".part")) << file.path();
+        EXPECT_FALSE(file.path().filename().string().starts_with(".kestrom-part")) << file.path();
 }
 
 TEST(Joining, TakesPathsAsTheyAre) {

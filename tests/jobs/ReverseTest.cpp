@@ -191,7 +191,8 @@ TEST(Reverser, SaysNothingMoreOnceStopped) {
         EXPECT_TRUE(events->values("notify").empty() && events->values("error").empty());
         EXPECT_FALSE(fs::exists(desc.outFile));
         for (const auto& file : fs::directory_iterator(temporaryFile("")))
-            EXPECT_FALSE(file.path().filename().string().starts_with(".part")) << file.path();
+            EXPECT_FALSE(file.path().filename().string().starts_with(".kestrom-part"))
+                << file.path();
     }
 }
 
