@@ -117,7 +117,7 @@ std::string UxEffect::getName() const {
 
 int UxEffect::getEngineType() const {
     return ask(
-        onInterface<EngineCommon>("engcommon", [](auto& common) { return common.generation; }));
+        onInterface<EngineCommon>("engcommon", [](auto& common) { return common.getGeneration(); }));
 }
 
 void UxEffect::removeFromParent() {
