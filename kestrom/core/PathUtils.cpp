@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cctype>
 #include <cstring>
+#include <filesystem>
 
 #include "kestrom/core/StringUtils.h"
 
@@ -24,6 +25,12 @@ std::string findFileParentDir(const std::string& path) {
 std::string joinPath(const std::string& dir, const std::string& name) {
     if (name.empty()) return {};
     return name[0] == '/' ? dir + name : dir + "/" + name;
+}
+
+std::string resolveInside(const std::string& dir, const std::string& name) {
+    const auto inner = std::filesystem::path(name).relative_path().lexically_normal();
+    if (inner.empty() || *inner.begin() == "..") return {};
+    return joinPath(dir, inner.string());
 }
 
 bool beginWith(const std::string& text, const char* prefix, int len) {

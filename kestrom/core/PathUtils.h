@@ -7,6 +7,8 @@ std::string findSuffix(const std::string& path);
 // Everything before the last slash (or backslash); the whole path when it has neither.
 std::string findFileParentDir(const std::string& path);
 std::string joinPath(const std::string& dir, const std::string& name);
+// The path of a file that a package names; empty when the name leads out of the package's folder.
+std::string resolveInside(const std::string& dir, const std::string& name);
 // True only when the text goes on after the prefix. A length of 0 means the whole prefix.
 bool beginWith(const std::string& text, const char* prefix, int len = 0);
 

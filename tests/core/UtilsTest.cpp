@@ -25,6 +25,15 @@ TEST(PathUtils, TakesPathsApart) {
     EXPECT_EQ(translateFilePath("/x"), "/x");
 }
 
+TEST(PathUtils, KeepsTheFilesOfAPackageInItsFolder) {
+    EXPECT_EQ(resolveInside("/pack", "images/a.png"), "/pack/images/a.png");
+    EXPECT_EQ(resolveInside("/pack", "/a.png"), "/pack/a.png");
+    EXPECT_EQ(resolveInside("/pack", "images/../..a.png"), "/pack/..a.png");
+    for (auto* name : {"", "..", "../secret", "/../secret", "images/../../secret"}) {
+        EXPECT_EQ(resolveInside("/pack", name), "") << name;
+    }
+}
+
 TEST(StringUtils, WritesAndReadsTexts) {
     EXPECT_EQ(TimeFormatConvert(3723456000), "01:02:03.456");
     EXPECT_EQ(TimeFormatConvert(59999999), "00:00:59.999");
