@@ -2,6 +2,7 @@
 
 #include "kestrom/app/Numbers.h"
 #include "kestrom/effects/transitions/BuiltInTransitions.h"
+#include "kestrom/host/EngineNames.h"
 #include "kestrom/timeline/VideoMainTrack.h"
 
 using duzevuzuve::AudioFadeAttribute;
@@ -28,6 +29,15 @@ auto clipAt(int64_t time) {
 
 VideoMainTrack* mainTrack(Track& track) {
     return dynamic_cast<VideoMainTrack*>(&track);
+}
+
+// A handle on what `make` sets in a main track's transition manager.
+template <class JointHandle, class F>
+auto joint(F make) {
+    return [=](Track& track) {
+        auto* main = mainTrack(track);
+        return main ? std::make_shared<JointHandle>(make(*main->getTransitionMgr())) : nullptr;
+    };
 }
 
 }  // namespace
@@ -155,12 +165,22 @@ std::shared_ptr<UxVideoEffectManager> OrielVideoTrack::getVideoEffectMgr() {
 
 std::shared_ptr<UxVideoTransition> OrielVideoTrack::addBuiltInTransition(const std::string& name,
                                                                          int index) {
-    return ask([&](Track& track) {
-        auto* main = mainTrack(track);
-        return main ? std::make_shared<UxVideoTransition>(
-                          main->getTransitionMgr()->setVideoTransition(name, index))
-                    : nullptr;
-    });
+    return ask(joint<UxVideoTransition>(
+        [&](auto& joints) { return joints.setVideoTransition(name, index); }));
+}
+
+std::shared_ptr<UxEngineTransition> OrielVideoTrack::addEngineTransition(int generation,
+                                                                         int index) {
+    const char* name = getEngineTransition(generation);
+    if (!name) return nullptr;
+    return ask(joint<UxEngineTransition>(
+        [&](auto& joints) { return joints.setVideoTransition(name, index); }));
+}
+
+std::shared_ptr<UxEngineEffect> OrielVideoTrack::addEngVideoTemplate(int generation) {
+    const char* name = getEngineTemplate(generation);
+    if (!name) return nullptr;
+    return ask(joint<UxEngineEffect>([&](auto& joints) { return joints.setVideoTemplate(name); }));
 }
 
 std::vector<std::string> OrielVideoTrack::getTransitionNames() {

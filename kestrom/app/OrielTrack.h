@@ -91,6 +91,9 @@ public:
     // handle without a transition.
     std::shared_ptr<UxVideoTransition> addBuiltInTransition(const std::string& name, int index);
     static std::vector<std::string> getTransitionNames();
+    // Those of template packages of a generation; null where it makes none.
+    std::shared_ptr<UxEngineTransition> addEngineTransition(int generation, int index);
+    std::shared_ptr<UxEngineEffect> addEngVideoTemplate(int generation);
     void removeTransition(int index);
     void removeAllTransition();
     bool hasTransition(const std::shared_ptr<OrielClip>& clip, bool front) const;

@@ -2,6 +2,7 @@
 
 #include "kestrom/effects/AVCommonEffectManager.h"
 #include "kestrom/effects/looks/LookEffect.h"
+#include "kestrom/host/EngineNames.h"
 
 using duzevuzuve::AVCommonEffectManager;
 using duzevuzuve::LookEffect;
@@ -50,6 +51,14 @@ std::vector<std::string> UxVideoEffectManager::getLookNames() {
     return names;
 }
 
+std::shared_ptr<UxEngineEffect> UxVideoEffectManager::addEngineEffect(int queue, int generation) {
+    return add<UxEngineEffect>(queue, getEngineEffectName(generation));
+}
+
+std::shared_ptr<UxEngineFilter> UxVideoEffectManager::addEngineFilter(int queue, int generation) {
+    return add<UxEngineFilter>(queue, getEngineFilterName(generation));
+}
+
 std::shared_ptr<UxVideoEnhanceEffect> UxVideoEffectManager::addEnhanceEffect(int queue) {
     return add<UxVideoEnhanceEffect>(queue, "venhance");
 }
@@ -92,6 +101,16 @@ std::shared_ptr<UxVideoClipSticker> UxVideoStickerManager::addVideoClipSticker(i
 
 std::shared_ptr<UxVideoSegProgSticker> UxVideoStickerManager::addVideoSegProgSticker(int queue) {
     return add<UxVideoSegProgSticker>(queue, "segprogress");
+}
+
+std::shared_ptr<UxEngineSticker> UxVideoStickerManager::addEngineSticker(int queue,
+                                                                         int generation) {
+    return add<UxEngineSticker>(queue, getEngineSitckerName(generation));
+}
+
+std::shared_ptr<UxEngineSubtitleSticker> UxVideoStickerManager::addEngineSubtitleSticker(
+    int queue, int generation) {
+    return add<UxEngineSubtitleSticker>(queue, getEngineSubtitleName(generation));
 }
 
 std::shared_ptr<UxAudioVolumeEffect> UxAudioEffectManager::addVolumeEffect(int queue) {

@@ -27,6 +27,10 @@ protected:
     // A handle on a new effect of that type; null when the engine has no such type.
     template <class Effect>
     std::shared_ptr<Effect> add(int queue, const std::string& type);
+    template <class Effect>
+    std::shared_ptr<Effect> add(int queue, const char* type) {
+        return type ? add<Effect>(queue, std::string(type)) : nullptr;
+    }
     std::shared_ptr<UxVideoEffect> find(int queue, int index) const;
 };
 
@@ -37,6 +41,9 @@ public:
     // A look by its name, for example "sepia"; null for a name that doesn't exist.
     std::shared_ptr<UxEngineFilter> addBuiltInEffect(int queue, const std::string& name);
     static std::vector<std::string> getLookNames();
+    // What a template package of the given generation, 1 to 3, makes; null for any other.
+    std::shared_ptr<UxEngineEffect> addEngineEffect(int queue, int generation);
+    std::shared_ptr<UxEngineFilter> addEngineFilter(int queue, int generation);
 
     std::shared_ptr<UxVideoEnhanceEffect> addEnhanceEffect(int queue);
     std::shared_ptr<UxVideoMoveZoomEffect> addMoveZoomEffect(int queue);
@@ -58,6 +65,9 @@ public:
     std::shared_ptr<UxDynSubtitleSticker> addDynSubtitleSticker(int queue);
     std::shared_ptr<UxVideoClipSticker> addVideoClipSticker(int queue);
     std::shared_ptr<UxVideoSegProgSticker> addVideoSegProgSticker(int queue);
+    // Of a template package of the given generation, 1 to 3; null for any other.
+    std::shared_ptr<UxEngineSticker> addEngineSticker(int queue, int generation);
+    std::shared_ptr<UxEngineSubtitleSticker> addEngineSubtitleSticker(int queue, int generation);
     std::shared_ptr<UxVideoEffect> getStickerByIndex(int queue, int index) const {
         return find(queue, index);
     }

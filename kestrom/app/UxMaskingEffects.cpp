@@ -4,6 +4,7 @@
 #include "kestrom/app/Numbers.h"
 #include "kestrom/effects/AdvanceMosAicEffect.h"
 #include "kestrom/effects/VideoMattingEffect.h"
+#include "kestrom/host/EngineNames.h"
 
 using duzevuzuve::AdvanceMosAicEffect;
 using duzevuzuve::VideoMattingEffect;
@@ -18,6 +19,14 @@ void UxAdvanceMosAicEffect::setMeshConfig(const std::string& path, int64_t begin
 std::shared_ptr<UxWaterMarkRemoveEffect> UxAdvanceMosAicEffect::createDefaultMosAic() {
     return ask(onInterface<AdvanceMosAicEffect>("advancemosaic", [](auto& effect) {
         return std::make_shared<UxWaterMarkRemoveEffect>(effect.createMosaic("wmremove"));
+    }));
+}
+
+std::shared_ptr<UxEngineSticker> UxAdvanceMosAicEffect::createEngineMosAic(int generation) {
+    const char* type = getEngineSitckerName(generation);
+    if (!type) return nullptr;
+    return ask(onInterface<AdvanceMosAicEffect>("advancemosaic", [=](auto& effect) {
+        return std::make_shared<UxEngineSticker>(effect.createMosaic(type));
     }));
 }
 

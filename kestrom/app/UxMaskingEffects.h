@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kestrom/app/UxVideoTransformEffect.h"
+#include "kestrom/app/UxEngineEffects.h"
 
 // Covers something that moves through a clip, for instance a face. A mesh file says where it is.
 class KESTROM_API UxAdvanceMosAicEffect : public UxVideoEffect {
@@ -17,6 +17,8 @@ public:
 
     // Covers with the colours around; the cover itself has nothing to place.
     std::shared_ptr<UxWaterMarkRemoveEffect> createDefaultMosAic();
+    // Covers with the sticker of a template package of that generation, 1 to 3; null for any other.
+    std::shared_ptr<UxEngineSticker> createEngineMosAic(int generation);
 
     // What is covered at a time of the media: left, top, width and height from 0 to 1 across the
     // picture, y downwards. Nothing is an empty rectangle at (-1, -1).
