@@ -74,6 +74,7 @@ endif()
 package_target(shaping harfbuzz fribidi icu-uc)
 package_target(eigen eigen3)
 package_target(images libturbojpeg libpng libwebp libwebpdemux libheif)
+package_target(json jsoncpp)
 package_target(sdl sdl2)
 package_target(openal openal)
 

@@ -1,4 +1,4 @@
-# `cmake --install build` puts the library, the headers that its users call and the pictures it
+# `cmake --install build` puts the libraries, the headers that its users call and the pictures it
 # brings along in place; find_package(Kestrom) and pkg-config find them.
 include(GNUInstallDirs)
 include(CMakePackageConfigHelpers)
@@ -11,7 +11,7 @@ function(install_header header)
     list(POP_FRONT wanted next)
     list(APPEND found ${next})
     file(STRINGS ${next} includes REGEX "^#include ")
-    if("${includes}" MATCHES "<(Eigen|libav)")
+    if("${includes}" MATCHES "<(Eigen|libav|json)")
       return()
     endif()
     string(REGEX MATCHALL "\"[^\";]+\\.h" includes "${includes}")
@@ -27,9 +27,9 @@ function(install_header header)
 endfunction()
 
 file(GLOB headers RELATIVE ${CMAKE_SOURCE_DIR} CONFIGURE_DEPENDS kestrom/app/*.h kestrom/host/*.h
-     platform/*.h kestrom/core/EngineSettings.h)
+     platform/*.h kestrom/core/EngineSettings.h lumbrey/*/*.h)
 foreach(header ${headers})
-  file(STRINGS ${header} marked REGEX "(KESTROM|PLATFORM)_API" LIMIT_COUNT 1)
+  file(STRINGS ${header} marked REGEX "(KESTROM|PLATFORM|LUMBREY)_API" LIMIT_COUNT 1)
   if(marked)
     install_header(${header})
   endif()
@@ -38,7 +38,7 @@ endforeach()
 target_include_directories(kestrom INTERFACE
   $<INSTALL_INTERFACE:${CMAKE_INSTALL_INCLUDEDIR}/kestrom>)
 target_compile_features(kestrom INTERFACE cxx_std_20)
-install(TARGETS kestrom EXPORT Kestrom DESTINATION ${CMAKE_INSTALL_LIBDIR})
+install(TARGETS kestrom lumbrey EXPORT Kestrom DESTINATION ${CMAKE_INSTALL_LIBDIR})
 install(DIRECTORY ${CMAKE_BINARY_DIR}/resources/ DESTINATION ${CMAKE_INSTALL_DATADIR}/kestrom
         PATTERN made EXCLUDE)
 
@@ -56,4 +56,11 @@ Version: @PROJECT_VERSION@
 Cflags: -std=c++20 -I${prefix}/include/kestrom
 Libs: -L${prefix}/lib -lkestrom
 ]])
-install(FILES ${CMAKE_BINARY_DIR}/kestrom.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)
+file(CONFIGURE OUTPUT lumbrey.pc @ONLY CONTENT [[
+Name: Lumbrey
+Description: An editing session on top of Kestrom
+Version: @PROJECT_VERSION@
+Requires: kestrom
+Libs: -llumbrey
+]])
+install(FILES ${CMAKE_BINARY_DIR}/kestrom.pc ${CMAKE_BINARY_DIR}/lumbrey.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <string>
+
+#include "lumbrey/records/JqBaseModel.h"
+#include "lumbrey/records/Values.h"
+
+// What a clip lists. Times are seconds.
+
+// From here on the clip plays at this speed.
+struct LUMBREY_API JqSpeedModel : JqBaseModel {
+    double currentTime = 0;  // of a stepwise speed
+    double speedValue = 0;
+    double percentTime = 0;  // of a curve: a share of the trimmed clip
+
+    const lumbrey::Fields& fields() const override;
+};
+
+// What the user made of one parameter of an effect.
+struct LUMBREY_API JqFxAdjustModel : JqBaseModel {
+    std::string adjustName;
+    double adjustValue = 0;
+    int index = 0;          // of the effect's own parameter
+    bool isVolume = false;  // no parameter, but the volume of the effect's sound
+
+    const lumbrey::Fields& fields() const override;
+};
+
+// All that a clip can animate, at one time of it. Each value means what it means on the clip.
+struct LUMBREY_API JqKeyFrameModel : JqBaseModel {
+    double keyFrame_Time = 0;
+    double keyFrame_OriginTime = 0;
+
+    double keyFrame_ClipScale = 1;
+    lumbrey::Point keyFrame_ClipPosition;
+    double keyFrame_ClipRotate = 0;
+    double keyFrame_opacity = 1;
+
+    double keyFrame_filterValue = 0;
+    double keyFrame_contrastAdjustVal = 0;
+    double keyFrame_luminanceAdjustVal = 0;
+    double keyFrame_saturationAdjustVal = 0;
+    double keyFrame_sharpnessAdjustVal = 0;
+    double keyFrame_hueAdjustVal = 0;
+    double keyFrame_temperatureAdjustVal = 0;
+    double keyFrame_shadowHighlightAdjustVal = 0;
+    double keyFrame_vignetteAdjustVal = 0;
+
+    double keyFrame_volume = 1;
+
+    // The mask is measured in a way of its own here: from (0, 0) at the bottom left, in degrees.
+    lumbrey::Point keyFrame_maskCenter;
+    double keyFrame_maskScale = 0;
+    double keyFrame_maskGradient = 0;
+    double keyFrame_maskRotation = 0;
+    lumbrey::Point keyFrame_maskRotationCenter;
+    lumbrey::Size keyFrame_maskRect;
+
+    const lumbrey::Fields& fields() const override;
+};

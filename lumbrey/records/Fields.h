@@ -1,0 +1,78 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <type_traits>
+#include <utility>
+#include <vector>
+
+#include "lumbrey/records/Coding.h"
+
+namespace lumbrey {
+
+// One property of a class of records: its name, and how it is read and set, whatever its type.
+//   {"isRated", &Clip::isRated}                    // assigned
+//   {"volume", &Clip::volume, &Clip::setVolume}    // a Kept value or a getter, and the setter
+class Field {
+public:
+    template <class Owner, class Member>
+    Field(const char* name, Member Owner::*member) : Field(name, member, member) {}
+
+    template <class Owner, class Get, class Set>
+    Field(const char* name, Get Owner::*get, Set Owner::*set)
+        : name(name),
+          encode([=](const JqBaseModel& record, ObjectWriter& writer) {
+              return toJson(read(static_cast<const Owner&>(record), get), writer);
+          }),
+          decode([=](JqBaseModel& record, const Json::Value& json, ObjectReader& reader) {
+              decltype(read(std::declval<const Owner&>(), get)) value{};
+              fromJson(json, reader, value);
+              write(static_cast<Owner&>(record), set, std::move(value));
+          }),
+          copy([=](const JqBaseModel& from, JqBaseModel& to) {
+              write(static_cast<Owner&>(to), set,
+                    copied(read(static_cast<const Owner&>(from), get)));
+          }) {}
+
+    Field notCopied() && {
+        copy = nullptr;
+        return std::move(*this);
+    }
+
+    std::string name;
+    std::function<Json::Value(const JqBaseModel&, ObjectWriter&)> encode;
+    // Zero, false or nothing where the JSON value has another type.
+    std::function<void(JqBaseModel&, const Json::Value&, ObjectReader&)> decode;
+    std::function<void(const JqBaseModel& from, JqBaseModel& to)> copy;  // none: stays as it is
+
+private:
+    template <class Owner, class Get>
+    static auto read(const Owner& owner, Get Owner::*get) {
+        if constexpr (requires { std::invoke(get, owner)(); })
+            return std::invoke(get, owner)();
+        else
+            return std::invoke(get, owner);
+    }
+    template <class Value>
+    static Value copied(Value value) {
+        return value;
+    }
+    template <class Model>
+    static std::shared_ptr<Model> copied(const std::shared_ptr<Model>& record) {
+        return record ? copyOf(*record) : nullptr;
+    }
+    template <class Owner, class Set, class Value>
+    static void write(Owner& owner, Set Owner::*set, Value value) {
+        if constexpr (std::is_member_object_pointer_v<Set Owner::*>)
+            owner.*set = std::move(value);
+        else
+            (owner.*set)(std::move(value));
+    }
+};
+
+class Fields : public std::vector<Field> {
+public:
+    using std::vector<Field>::vector;
+};
+
+}  // namespace lumbrey

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "lumbrey/records/Export.h"
+
+namespace lumbrey {
+class Fields;
+}
+
+// A record that is saved, copied and read from JSON by the list of its properties. Whoever adds a
+// property adds a row to that list, and nothing else.
+class LUMBREY_API JqBaseModel {
+public:
+    virtual ~JqBaseModel() = default;
+
+    // In the order in which they are set: a setter may read those before it.
+    virtual const lumbrey::Fields& fields() const = 0;
+    // Completes what a material's JSON says by what follows from it.
+    virtual void didReadJson() {}
+
+protected:
+    JqBaseModel() = default;
+    JqBaseModel(const JqBaseModel&) = default;
+    JqBaseModel& operator=(const JqBaseModel&) = default;
+};
+
+namespace lumbrey {
+
+// Sets every property of `to` from the one of `from`, which is of the same class. Lists are copied,
+// and the records in them shared.
+LUMBREY_API void copyFields(const JqBaseModel& from, JqBaseModel& to);
+
+template <class Model>
+std::shared_ptr<Model> copyOf(const Model& record) {
+    auto copy = std::make_shared<Model>();
+    copyFields(record, *copy);
+    return copy;
+}
+
+// Zero, false or nothing in every property, whatever a new record has there.
+LUMBREY_API void clearFields(JqBaseModel& record);
+
+// A text that holds the record and all that it lists; one that several lists hold is in it once.
+LUMBREY_API std::string archive(const JqBaseModel& record);
+
+// Fills the record from such a text, and clears what isn't there. The text may be damaged: what
+// can't be read is left out. False when nothing can.
+LUMBREY_API bool unarchive(const std::string& text, JqBaseModel& record);
+
+// Fills the record from the JSON object that describes a material, property by property. False for
+// anything else than an object.
+LUMBREY_API bool readJson(const std::string& json, JqBaseModel& record);
+
+template <class Model>
+std::shared_ptr<Model> fromJson(const std::string& json) {
+    auto model = std::make_shared<Model>();
+    return readJson(json, *model) ? model : nullptr;
+}
+
+}  // namespace lumbrey
