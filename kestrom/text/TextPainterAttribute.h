@@ -46,6 +46,11 @@ struct TextPainterAttribute {
     float fontSize = 0;
     float realFontSize = 0;
 
+    // What a template says of its text, beside the looks. Painters get their text by setText().
+    std::string text;
+    int orientation = 0;                // 1: the lines run from top to bottom
+    Eigen::Vector4f frame{0, 0, 0, 0};  // left, top, right, bottom; 0 to 1 from the top left corner
+
     float getDrawnFontSize() const {
         return fontWithin(realFontSize > 0 ? realFontSize : fontSize);
     }

@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <fstream>
 #include <vector>
 
 #include "kestrom/core/AVPtr.h"
 #include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/core/JsonFile.h"
 #include "kestrom/core/PathUtils.h"
 #include "kestrom/core/StringUtils.h"
 
@@ -32,6 +34,19 @@ TEST(PathUtils, KeepsTheFilesOfAPackageInItsFolder) {
     for (auto* name : {"", "..", "../secret", "/../secret", "images/../../secret"}) {
         EXPECT_EQ(resolveInside("/pack", name), "") << name;
     }
+}
+
+TEST(JsonFile, GivesNothingForWhatIsNoJson) {
+    const std::string path = testing::TempDir() + "file.json";
+    const auto load = [&](const std::string& text) {
+        std::ofstream(path) << text;
+        return loadJsonFile(path);
+    };
+    EXPECT_EQ(load("{\"a\": 5} // five")["a"], 5);
+    EXPECT_TRUE(load("{\"a\": ").isNull());
+    EXPECT_TRUE(load(std::string(100'000, '[')).isNull());
+    EXPECT_TRUE(loadJsonFile(testing::TempDir()).isNull());
+    EXPECT_TRUE(loadJsonFile(path + ".missing").isNull());
 }
 
 TEST(StringUtils, WritesAndReadsTexts) {
