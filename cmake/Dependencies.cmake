@@ -78,6 +78,10 @@ package_target(json jsoncpp)
 package_target(sdl sdl2)
 package_target(openal openal)
 
+add_library(opencv INTERFACE)  # its packages bring no pkg-config file
+target_include_directories(opencv SYSTEM INTERFACE /usr/include/opencv4)
+target_link_libraries(opencv INTERFACE -lopencv_dnn -lopencv_imgproc -lopencv_core)
+
 add_library(yuv INTERFACE)
 target_link_libraries(yuv INTERFACE -lyuv)
 add_library(gif INTERFACE)
