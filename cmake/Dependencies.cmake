@@ -77,6 +77,7 @@ package_target(images libturbojpeg libpng libwebp libwebpdemux libheif)
 package_target(json jsoncpp)
 package_target(sdl sdl2)
 package_target(openal openal)
+package_target(inih INIReader)
 
 add_library(opencv INTERFACE)  # its packages bring no pkg-config file
 target_include_directories(opencv SYSTEM INTERFACE /usr/include/opencv4)

@@ -31,6 +31,7 @@ public:
     // Blobs by their names in the file.
     void setInputs(const std::vector<std::string>& names, const std::vector<int>& ranks);
     void name(const std::string& name, Blob blob);
+    bool has(const std::string& name) const { return blobs_.contains(name); }
     Blob blob(const std::string& name) const { return blobs_.at(name); }
 
     void run(const std::map<std::string, cv::Mat>& inputs, const std::vector<std::string>& wanted,

@@ -98,6 +98,10 @@ bool Net::loadModel(const std::string& path) {
     }
 }
 
+bool Net::computes(const std::string& name) const {
+    return graph_ && graph_->has(name);
+}
+
 bool Net::run(const std::map<std::string, cv::Mat>& inputs, const std::vector<std::string>& wanted,
               std::vector<cv::Mat>& outputs) {
     try {

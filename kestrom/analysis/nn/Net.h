@@ -41,6 +41,8 @@ public:
     const std::vector<Input>& inputs() const { return inputs_; }
     const std::vector<std::string>& outputs() const { return outputs_; }  // that no layer reads
 
+    // Whether a blob of that name can be wanted; there after loadModel.
+    bool computes(const std::string& name) const;
     // Blobs are floats in 1 x channels x height x width. The wanted ones keep their values until
     // the next run. False when anything doesn't fit.
     bool run(const std::map<std::string, cv::Mat>& inputs, const std::vector<std::string>& wanted,
