@@ -6,6 +6,7 @@
 #include "kestrom/host/SpeedInterface.h"
 #include "kestrom/text/TextRegistrations.h"
 #include "kestrom/timeline/VideoClipSticker.h"
+#include "kestrom/vfx/VlmFilterCacheImplement.h"
 
 void registerEngine() {
     static std::once_flag once;
@@ -13,6 +14,7 @@ void registerEngine() {
         duzevuzuve::registerSpeedFilters();
         duzevuzuve::registerPictureEffects();
         duzevuzuve::registerTexts();
+        Vlm::registerSceneEngine();
         duzevuzuve::StickerFactory::add<duzevuzuve::VideoClipSticker>("vclipsticker");
     });
 }

@@ -1,0 +1,204 @@
+#include "kestrom/vfx/CustomGraphicRender.h"
+
+#include "kestrom/core/FFmpeg.h"
+#include "kestrom/vfx/VFXMatrices.h"
+
+namespace Vlm {
+
+void CustomGraphicRender::setUserParams(int index, float value) {
+    if (index >= 0 && index < userParams_.size()) userParams_[index] = value;
+}
+
+void CustomGraphicRender::loadBitmap(VFXBitmap& bitmap, const VFXTextureData& data,
+                                     const std::vector<uint8_t>& pixels) {
+    if (!api_) return;
+    endDraw();
+    bitmap.texture = api_->updateTexture(bitmap.GetID(),
+                                         {.size = data.size,
+                                          .format = data.format,
+                                          .filter = data.filter,
+                                          .addressMode = data.addressMode,
+                                          .pixels = pixels.data(),
+                                          .bytes = int(pixels.size())},
+                                         true);
+}
+
+void CustomGraphicRender::activeCanvas(VFXCanvas& canvas) {
+    if (!api_) return;
+    endDraw();
+    const uint32_t id = canvas.GetID();
+    if (canvas.size != canvas.sizeOnGpu) api_->deleteGpuResource(GpuResType::canvas, id);
+    if (!api_->hasGpuResource(GpuResType::canvas, id)) {
+        api_->createCanvas(id, {canvas.size, KGL::Format::RGBA8UNorm, false});
+        canvas.sizeOnGpu = canvas.size;
+        canvas.colorBitmap->texture = api_->getCanvasColorAttachment(id);
+    }
+    canvas.dirty = true;
+}
+
+void CustomGraphicRender::drawMesh(const std::shared_ptr<const VFXMesh>& mesh,
+                                   const std::shared_ptr<VFXShader>& shader) {
+    if (!api_) return;
+    const bool goesOn = mesh == mesh_ && shader == shader_ && getCanvas() == canvas_;
+    if (!goesOn && !beginDraw(mesh, shader)) return;
+    shader->visitParameters(goesOn, [this](auto&... parameter) { setParameter(parameter...); });
+    api_->draw(0, uint32_t(mesh->indices.size()));
+}
+
+bool CustomGraphicRender::beginDraw(const std::shared_ptr<const VFXMesh>& mesh,
+                                    const std::shared_ptr<VFXShader>& shader) {
+    endDraw();
+    VFXCanvas* canvas = getCanvas();
+    const uint32_t target =
+        canvas ? api_->getGpuResHandle(GpuResType::canvas, canvas->GetID()) : finalTarget_;
+    const VlmPipelineState state = getRenderState(shader->renderStates);
+    const uint32_t meshHandle = checkMesh(*mesh), program = checkShader(*shader, state);
+    if ((canvas && !target) || !meshHandle || !program) return false;
+
+    api_->beginDraw();
+    api_->setCanvas(target);
+    api_->setPipelineState(program, state);
+    const float aspect = api_->getCanvasAspect();
+    api_->setUniform("aspect", KGL::UniformType::Float1, &aspect, sizeof aspect);
+    api_->setUniform("userParamsAdjust", KGL::UniformType::Float4x4, userParams_.data(),
+                     sizeof userParams_);
+    api_->setMesh(meshHandle);
+    // Nothing that a scene draws writes depth, so once is enough for all draws that follow.
+    if (state.clearsDepth) api_->clearDepth(state.depthClearValue);
+    if (canvas && canvas->dirty) {
+        const Eigen::Vector4f& color = canvas->background;
+        api_->clearColor({color[0], color[1], color[2], color[3]});
+        canvas->dirty = false;
+    }
+    mesh_ = mesh;
+    shader_ = shader;
+    canvas_ = canvas;
+    return true;
+}
+
+void CustomGraphicRender::endDraw() {
+    if (shader_) api_->endDraw();
+    mesh_ = nullptr;
+    shader_ = nullptr;
+}
+
+void CustomGraphicRender::finishFrame() {
+    endDraw();
+    VFXRendererBase::finishFrame();
+}
+
+uint32_t CustomGraphicRender::checkMesh(const VFXMesh& mesh) {
+    const uint32_t id = mesh.GetID();
+    if (api_->hasGpuResource(GpuResType::mesh, id)) {
+        return api_->getGpuResHandle(GpuResType::mesh, id);
+    }
+    using KGL::Format;
+    constexpr Format kFormats[] = {Format::Undefined, Format::R32Float, Format::RG32Float,
+                                   Format::RGB32Float, Format::RGBA32Float};
+    KGL::VertexFormat format;
+    for (uint32_t location = 0; location < mesh.attributes.size(); ++location) {
+        if (const int floats = mesh.attributes[location]) {
+            format.AppendAttribute({"attri", kFormats[floats], location}, true);
+        }
+    }
+    const auto bytes = [](const auto& items) { return uint32_t(items.size() * 4); };
+    return api_->updateMesh(id, format,
+                            {.vertices = mesh.vertices.data(),
+                             .vertexCount = mesh.vertexCount,
+                             .vertexBytes = bytes(mesh.vertices),
+                             .indices = mesh.indices.data(),
+                             .indexCount = uint32_t(mesh.indices.size()),
+                             .indexBytes = bytes(mesh.indices)},
+                            true);
+}
+
+uint32_t CustomGraphicRender::checkShader(const VFXShader& shader, const VlmPipelineState& state) {
+    const uint32_t id = shader.GetID();
+    if (api_->hasGpuResource(GpuResType::shader, id)) {
+        return api_->getGpuResHandle(GpuResType::shader, id);
+    }
+    return api_->createShaderProgram(id, shader.vertexText, shader.fragmentText, state);
+}
+
+void CustomGraphicRender::setParameter(const std::string& name, const VFXValue& value, int place) {
+    using KGL::UniformType;
+    constexpr UniformType kTypes[] = {
+        UniformType::Int1,   UniformType::Float1,   UniformType::Float2, UniformType::Float3,
+        UniformType::Float4, UniformType::Float4x4, UniformType::Sampler};
+    if (const auto* bitmap = std::get_if<std::shared_ptr<VFXBitmap>>(&value)) {
+        const VFXBitmap& picture = **bitmap;
+        if (!picture.texture && picture.slot >= 0) {
+            av_log(nullptr, AV_LOG_INFO, "No Texture attach slotNum = %d\n", picture.slot);
+        }
+        api_->bindTexture(picture.texture, place);
+        api_->setUniform(name, UniformType::Sampler, &place, sizeof place);
+        return;
+    }
+    const auto* matrix = std::get_if<Eigen::Matrix4f>(&value);
+    if (matrix && !canvas_ && name == "hlslcc_mtx4x4unity_ObjectToWorld") {
+        const Eigen::Matrix4f placed = objectInFrame(clientMatrix_, *matrix);
+        api_->setUniform(name, UniformType::Float4x4, placed.data(), sizeof placed);
+        return;
+    }
+    std::visit([&](const auto& v) { api_->setUniform(name, kTypes[value.index()], &v, sizeof v); },
+               value);
+}
+
+VlmPipelineState getRenderState(const std::map<int, uint8_t>& states) {
+    using KGL::BlendOp;
+    VlmPipelineState result;
+    KGL::DepthDescriptor& depth = result.renderState.depth;
+    KGL::BlendTargetDescriptor& blend = result.renderState.blend;
+    const auto setFactors = [&](BlendOp source, BlendOp target) {
+        blend.srcColor = blend.srcAlpha = source;
+        blend.dstColor = blend.dstAlpha = target;
+    };
+    const auto factor = [](int value, BlendOp otherwise) {
+        return value <= int(BlendOp::InvDstAlpha) ? BlendOp(value) : otherwise;
+    };
+    const auto fourth = states.find(4);
+    const bool separate = fourth != states.end() && fourth->second != 0;
+
+    for (const auto& [state, value] : states) {
+        const BlendOp source = factor(value, BlendOp::SrcAlpha);
+        const BlendOp target = factor(value, BlendOp::InvSrcAlpha);
+        switch (state) {
+            case 0:
+                depth.testEnabled = value == 2 || value == 5 || value == 6;
+                depth.compareOp = value == 2   ? KGL::CompareOp::LessEqual
+                                  : value == 5 ? KGL::CompareOp::GreaterEqual
+                                  : value == 6 ? KGL::CompareOp::AlwaysPass
+                                               : KGL::CompareOp::Less;
+                result.clearsDepth = value == 2 || value == 5;
+                result.depthClearValue = value == 2 ? 1.f : 0.f;
+                break;
+            case 1:
+                blend.blendEnabled = (value >= 1 && value <= 3) || value == 15;
+                if (value == 1) setFactors(BlendOp::One, BlendOp::InvSrcAlpha);
+                if (value == 2) setFactors(BlendOp::One, BlendOp::One);
+                if (value == 3) setFactors(BlendOp::DstColor, BlendOp::Zero);
+                break;
+            case 2:
+                blend.srcColor = blend.srcAlpha = source;
+                break;
+            case 3:
+                blend.dstColor = blend.dstAlpha = target;
+                break;
+            case 4:
+                if (separate) blend.srcColor = source;
+                break;
+            case 5:
+                if (separate) blend.dstColor = target;
+                break;
+            case 6:
+                if (separate) blend.srcAlpha = source;
+                break;
+            case 7:
+                if (separate) blend.dstAlpha = target;
+                break;
+        }
+    }
+    return result;
+}
+
+}  // namespace Vlm

@@ -1,0 +1,18 @@
+#include "kestrom/vfx/VFXRendererBase.h"
+
+namespace Vlm {
+
+void VFXRendererBase::CanvasBegin(std::shared_ptr<VFXCanvas> canvas) {
+    activeCanvas(*canvas);
+    canvases_.push_back(std::move(canvas));
+}
+
+void VFXRendererBase::CanvasEnd() {
+    if (!canvases_.empty()) canvases_.pop_back();
+}
+
+void VFXRendererBase::finishFrame() {
+    canvases_.clear();  // a frame may leave some open
+}
+
+}  // namespace Vlm
