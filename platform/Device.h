@@ -14,6 +14,7 @@ struct PLATFORM_API Device {
     double scale = 1;         // pixels a point
     int refreshRate = 60;
     std::vector<std::string> languages{"en"};  // preferred first, as language tags
+    std::string documents = ".";               // the folder of the user's own files
 
     static Device& current();
 };

@@ -12,8 +12,10 @@ class OrielAudioClip;
 class OrielMediaInfo;
 class OrielTextAttributeConfiger;
 class OrielVariantSpeed;
+class OrielClip;
 class OrielVideoClip;
 class UxAdvanceMosAicEffect;
+class UxAVCommonEffect;
 class UxAudioVolumeEffect;
 class UxDynSubtitleSticker;
 class UxEngineEffect;
@@ -26,6 +28,7 @@ class UxVideoAdjustEffect;
 class UxVideoClipSticker;
 class UxVideoMattingEffect;
 class UxVideoNormEffect;
+class UxVideoTransformEffect;
 class UxWaterMarkRemoveEffect;
 
 // One item of the user's film, of any kind: a clip, a sound, a text, a sticker, an effect. It knows
@@ -150,7 +153,7 @@ public:
     // One speed, or steps, or a curve: the last one set counts. Times are asked of the last two.
     Kept<double> speed = 1;
     Kept<SpeedPoints> mediaSpeedArray;
-    Kept<std::optional<SpeedPoints>> mediaCurveSpeedArray;
+    std::optional<SpeedPoints> mediaCurveSpeedArray() const;
     void setSpeed(double speed);
     void setMediaSpeedArray(SpeedPoints points);
     void setMediaCurveSpeedArray(std::optional<SpeedPoints> points);
@@ -217,7 +220,8 @@ public:
     int currentAspectRatio = 0;
 
     // What fills the canvas around a clip on the main track. Each setter changes to its kind.
-    int clipBKType = 0;  // what syncData applies: 1 the picture, 2 the colour, 3 the clip, blurred
+    enum Background { kPicture = 1, kColor, kBlurredClip };
+    int clipBKType = 0;
     Kept<std::string> bKImageFilePath;
     Kept<double> bKImageBlurValue = 0;
     Kept<Color> bkColor;
@@ -427,7 +431,50 @@ private:
     bool copied() const { return true; }  // whatever is saved or copied comes out as a copy
     void becomeCopy(bool) { isCopy = true; }
 
+    // The engine's object for this kind of item; where there is none, one that does nothing.
+    OrielClip& trackClip() const;             // clips and sounds
+    UxVideoTransformEffect& overlay() const;  // all that lies over the clips
+    UxVideoTransformEffect& placed() const;   // that, or what places a clip
+    UxAVCommonEffect& timed() const;          // that, or what follows a person
+    UxVideoClipSticker& sticker() const;      // with media of its own
+    OrielAudioClip& changedVoice() const;     // plays in place of a clip's own sound
+    OrielClip& sound() const;                 // what is heard of the item
+    OrielTextAttributeConfiger& text() const;
+    bool isOnMainTrack() const;
+    bool isPictureInPicture() const;
+    bool isMediaSticker() const;  // stickers, drawings and watermarks with a file
+
+    // Bring stored values to the engine.
+    void apply(std::initializer_list<const char*> properties);
+    void applySize();
+    void applyBackground();
+    void applyFades();
+    void applyVoice();
+    void applyFilter();
+    void applyMatting();
+    void applyMovement();
+    void applyColors();
+    void addKeyFrame(const JqKeyFrameModel& frame);
+    void animatePhoto();
+    void movePhoto(UxVec3 from, double startScale, UxVec3 to, double endScale);
+    void animateSticker();
+
+    void bindEffects(const std::shared_ptr<OrielVideoClip>& clip);
+    void setCurve(const std::vector<std::pair<double, double>>& speeds);  // by media times
+    UxVec3 enginePosition(lumbrey::Point position) const;
+    double lineScale(double height) const;
+    std::string mediaFile() const;  // without the host's suffix
+    bool hasKeyFrames() const;
+    void playBackwards(bool backwards);
+    void readTextPackage(const std::string& folder);
+    void readFxPackage(const std::string& folder);
+    void readFxTemplate(const std::string& folder);
+    void coverWithMaterial(const std::string& folder);
+
+    std::shared_ptr<OrielMediaInfo> media_;
     std::shared_ptr<OrielVariantSpeed> curve_;
+    std::optional<SpeedPoints> curvePoints_;  // shares of this part of the media
+    double curveIn_ = 0, curveOut_ = 0;
     std::shared_ptr<UxEngineFilter> filter_;
     std::shared_ptr<UxVideoAdjustEffect> adjustEffect_;
     std::shared_ptr<UxAudioVolumeEffect> volumeEffect_;

@@ -1,0 +1,94 @@
+// Cutting a clip out of its background, and covering what moves through it.
+#include "kestrom/app/OrielClip.h"
+#include "kestrom/app/UxEffectManagers.h"
+#include "kestrom/app/UxVideoLayoutAssistant.h"
+#include "lumbrey/clip/Handles.h"
+#include "lumbrey/clip/JqPlayerClip.h"
+#include "lumbrey/records/Times.h"
+
+using namespace lumbrey;
+using Kind = JqMediaType;
+
+void JqPlayerClip::mattingVideoWithPath(const std::string& path, double begin, double end) {
+    mattingPath = relativeSandboxDocPath(path);
+    mattingStartTime = begin;
+    mattingEndTime = end;
+    if (mattingPath.empty() || !fileExists(mattingPath)) return;
+    orNone(mattingEffect).setMattingConfig(mattingPath, microseconds(begin), microseconds(end));
+    setSwitchMatting(true);
+    orNone(normEffect).setAlwaysDrawBG(true);
+}
+
+void JqPlayerClip::setSwitchMatting(bool on) {
+    switchMatting = on;
+    orNone(mattingEffect).setEnable(on);
+}
+
+void JqPlayerClip::applyMatting() {
+    const bool on = switchMatting();
+    if (!mattingPath.empty())
+        mattingVideoWithPath(std::string(mattingPath), mattingStartTime, mattingEndTime);
+    setSwitchMatting(on);
+}
+
+std::shared_ptr<JqPlayerClip> JqPlayerClip::addAiMosaicItemWithMeshFile(const std::string& mesh,
+                                                                        const std::string& material,
+                                                                        double start, double end) {
+    const auto item = create();
+    item->mediaType = Kind::kMosaic;
+    item->isRelateAi = item->creatFromClip = true;
+    item->canvasSize = canvasSize;
+    item->aiMosaicMinToClip = start;
+    item->aiMosaicMaxToClip = end;
+    item->meshFilePath = relativeSandboxDocPath(mesh);
+    item->setClipFilePath(material);
+
+    const auto manager = orNone(videoClip()).getVideoPreNormEffectMgr();
+    item->amAdvanceMosAicEffect = orNone(manager).addAdvanceMosaicEffect(16);
+    UxAdvanceMosAicEffect& effect = orNone(item->amAdvanceMosAicEffect);
+    effect.setMeshConfig(item->meshFilePath, microseconds(start), microseconds(end), false);
+    if (material.empty())
+        item->mosaicClip = effect.createDefaultMosAic();
+    else
+        item->coverWithMaterial(item->clipFilePath());
+    aiMosaicArray.push_back(item);
+    return item;
+}
+
+void JqPlayerClip::coverWithMaterial(const std::string& folder) {
+    initFXJsonWithFolderPath(std::string(folder));
+    const auto sticker = orNone(amAdvanceMosAicEffect).createEngineMosAic(2);
+    fxClip = sticker;
+    if (!sticker) return;
+    sticker->setEng23VideoFxFile(checkBestVideofxFilePath(clipFilePath()));
+    sticker->setJsonPlayMode(1);
+    if (!fxLocalData) return;
+    sticker->setJsonAspect({fxLocalData->width, fxLocalData->height});
+    sticker->setJsonScale(fxLocalData->scale);
+    sticker->setJsonDuration(int64_t(fxLocalData->duration) * 1000);
+}
+
+Rect JqPlayerClip::getAiMosaicPosition(double time) const {
+    const UxVec4 area = orNone(amAdvanceMosAicEffect).getMosaicArea(microseconds(time));
+    return {area.x, area.y, area.z, area.w};
+}
+
+std::vector<Point> JqPlayerClip::getFxCGRectScreenToVideo(const JqPlayerClip& video,
+                                                          double canvasAspect) const {
+    const UxVideoNormEffect& place = orNone(video.normEffect);
+    UxVideoLayoutAssistant layout;
+    layout.setCanvasVideoAspect(float(canvasAspect), float(video.clipAspect));
+    layout.changeAffine(place.getRotateDegree(), place.getScale(), place.getPosition(), true);
+
+    const Point center = clipPositionToZero();
+    const double right = clipSizeToZero().width / 2, down = clipSizeToZero().height / 2;
+    UxVecArray corners;
+    for (const auto& [x, y] : {Point{-right, -down}, {right, -down}, {right, down}, {-right, down}})
+        corners.addVec3({float(center.x + x), float(center.y + y), 0});
+    const UxVecArray inVideo = layout.screen2VideoPoint(corners, false);
+
+    std::vector<Point> points;
+    for (int i = 0; i < inVideo.count3(); ++i)
+        points.push_back({inVideo.getVec3(i).x, inVideo.getVec3(i).y});
+    return points;
+}

@@ -1,0 +1,189 @@
+// What of the media plays, when in the film, and how fast.
+#include <cmath>
+
+#include "kestrom/app/OrielTrack.h"
+#include "kestrom/app/OrielVariantSpeed.h"
+#include "kestrom/app/UxMaskingEffects.h"
+#include "lumbrey/clip/Handles.h"
+#include "lumbrey/clip/JqPlayerClip.h"
+#include "lumbrey/records/Times.h"
+
+using namespace lumbrey;
+using Kind = JqMediaType;
+
+double JqPlayerClip::clipTrimin() const {
+    return isCopy ? inClipTrackTrimIn : seconds(trackClip().getTrimIn() + sticker().getTrimIn());
+}
+
+double JqPlayerClip::clipTrimout() const {
+    return isCopy ? inClipTrackTrimOut : seconds(trackClip().getTrimOut() + sticker().getTrimOut());
+}
+
+void JqPlayerClip::setClipTrimin(double in) {
+    inClipTrackTrimIn = in;
+    if (speed() == 1) originOneSpeedTrimin = in;
+    trackClip().setTrimIn(microseconds(in));
+    changedVoice().setTrimIn(microseconds(in));
+    sticker().setTrimIn(microseconds(in));
+}
+
+void JqPlayerClip::setClipTrimout(double out) {
+    inClipTrackTrimOut = out;
+    if (speed() == 1) originOneSpeedTrimout = out;
+    trackClip().setTrimOut(microseconds(out));
+    changedVoice().setTrimOut(microseconds(out));
+    sticker().setTrimOut(microseconds(out));
+}
+
+double JqPlayerClip::clipTrimDuration() const {
+    switch (mediaType) {
+        case Kind::kImage:
+        case Kind::kPipImage:
+            return minDuration();
+        case Kind::kVideo:
+        case Kind::kMusic:
+        case Kind::kDub:
+        case Kind::kSound:
+        case Kind::kPipVideo:
+            return clipTrimout() - clipTrimin();
+        default:
+            return 0;
+    }
+}
+
+double JqPlayerClip::sourceDuration() const {
+    if (mediaType == Kind::kImage) return minDuration();
+    if (mediaType == Kind::kPipImage || isMediaSticker()) return duration();
+    return seconds(trackClip().getSourceDur());
+}
+
+void JqPlayerClip::setMinDuration(double length) {
+    minDuration = length;
+    orNone(videoClip()).setMinDuration(microseconds(length));
+    applyMovement();  // a camera move lasts as long as the photo
+}
+
+double JqPlayerClip::clipInTrackIn() const {
+    return isCopy ? inClipTrackIn : seconds(trackClip().getTrackIn() + timed().getInPoint());
+}
+
+double JqPlayerClip::clipInTrackOut() const {
+    return isCopy ? inClipTrackOut : seconds(trackClip().getTrackOut() + timed().getOutPoint());
+}
+
+void JqPlayerClip::setClipInTrackIn(double in) {
+    inClipTrackIn = in;
+    trackClip().setTrackIn(microseconds(in));
+    timed().setInPoint(microseconds(in));
+    if (isOnMainTrack() || mediaType == Kind::kFx) orNone(audioClip).setTrackIn(microseconds(in));
+    animateSticker();
+}
+
+void JqPlayerClip::setClipInTrackOut(double out) {
+    inClipTrackOut = out;
+    trackClip().setTrackOut(microseconds(out));
+    timed().setOutPoint(microseconds(out));
+    if (isOnMainTrack() || mediaType == Kind::kFx) orNone(audioClip).setTrackOut(microseconds(out));
+    animateSticker();
+}
+
+double JqPlayerClip::duration() const {
+    if (mediaType == Kind::kTransition)
+        return seconds(orNone(transitionClip).getTransitionDuration());
+    const OrielClip& clip = trackClip();
+    const UxAVCommonEffect& effect = timed();
+    return seconds(clip.getTrackOut() - clip.getTrackIn() + effect.getOutPoint() -
+                   effect.getInPoint());
+}
+
+double JqPlayerClip::clipExcludeTrTrackIn() const {
+    return isPictureInPicture() ? clipInTrackIn()
+                                : seconds(trackClip().getTrackClipInExcludeTransition());
+}
+
+double JqPlayerClip::clipExcludeTrTrackOut() const {
+    return isPictureInPicture() ? clipInTrackOut()
+                                : seconds(trackClip().getTrackClipOutExcludeTransition());
+}
+
+double JqPlayerClip::durationExcludeTransition() const {
+    const OrielClip& clip = orNone(videoClip());
+    return seconds(clip.getTrackClipOutExcludeTransition() -
+                   clip.getTrackClipInExcludeTransition());
+}
+
+void JqPlayerClip::setSpeed(double factor) {
+    speed = factor;
+    if (mediaType != Kind::kImage && mediaType != Kind::kPipImage) trackClip().setSpeed(factor);
+    if (mediaType == Kind::kVideo) orNone(audioClip).setSpeed(factor);
+}
+
+void JqPlayerClip::setCurve(const std::vector<std::pair<double, double>>& speeds) {
+    std::vector<int64_t> times;
+    std::vector<float> factors;
+    for (const auto& [time, speed] : speeds) {
+        times.push_back(std::max<int64_t>(std::llround(time * 1000), 0));
+        factors.push_back(float(speed));
+    }
+    curve_ = OrielVariantSpeed::create();
+    curve_->setPoints(times, factors);
+    const std::string text = times.empty() ? "" : curve_->getPointStr();
+    orNone(videoClip()).setVaraintSpeed(text);
+    changedVoice().setVaraintSpeed(text);
+}
+
+// Each point but the first one ends the speed before it.
+//   speed 1 from 0 s, 2 from 2 s  ->  (0 ms, 1) (2000 ms, 1) (2000 ms, 2)
+void JqPlayerClip::setMediaSpeedArray(SpeedPoints points) {
+    mediaSpeedArray = std::move(points);
+    if (!isCopy) curvePoints_.reset();
+    std::vector<std::pair<double, double>> speeds;
+    for (const auto& point : mediaSpeedArray()) {
+        if (!speeds.empty()) speeds.emplace_back(point->currentTime, speeds.back().second);
+        speeds.emplace_back(point->currentTime, point->speedValue);
+    }
+    setCurve(speeds);
+}
+
+void JqPlayerClip::setMediaCurveSpeedArray(std::optional<SpeedPoints> points) {
+    curvePoints_ = std::move(points);
+    curveIn_ = clipTrimin();
+    curveOut_ = clipTrimout();
+    if (!isCopy) mediaSpeedArray = SpeedPoints();
+    std::vector<std::pair<double, double>> speeds;
+    for (const auto& point : curvePoints_.value_or(SpeedPoints()))
+        speeds.emplace_back(curveIn_ + point->percentTime * (curveOut_ - curveIn_),
+                            point->speedValue);
+    setCurve(speeds);
+}
+
+// The points keep their place in the media when the clip is trimmed or cut in two. Those beyond its
+// ends stay in the list: they still bend the curve.
+std::optional<JqPlayerClip::SpeedPoints> JqPlayerClip::mediaCurveSpeedArray() const {
+    const double in = clipTrimin(), length = clipTrimout() - in;
+    const double curveLength = curveOut_ - curveIn_;
+    const bool isSame = in == curveIn_ && length == curveLength;
+    if (!curvePoints_ || isSame || length <= 0 || curveLength <= 0) return curvePoints_;
+    SpeedPoints points;
+    for (const auto& point : *curvePoints_) {
+        points.push_back(copyOf(*point));
+        points.back()->percentTime = (curveIn_ + point->percentTime * curveLength - in) / length;
+    }
+    return points;
+}
+
+double JqPlayerClip::getCurvePointSpeed(int index) const {
+    return curve_ ? curve_->getPointSpeed(index) : 1;
+}
+
+double JqPlayerClip::getCurveRawTime(double playTime) const {
+    return curve_ ? double(curve_->getRawPtsMs(microseconds(playTime) / 1000)) / 1000 : playTime;
+}
+
+double JqPlayerClip::getCurveAfterTime(double mediaTime) const {
+    return curve_ ? double(curve_->getRealPtsMs(microseconds(mediaTime) / 1000)) / 1000 : mediaTime;
+}
+
+double JqPlayerClip::getClipRawTime(double playTime) const {
+    return seconds(orNone(videoClip()).getRawPtsFromRealPts(microseconds(playTime)));
+}

@@ -1,0 +1,166 @@
+#include "lumbrey/clip/JqPlayerClip.h"
+
+#include <algorithm>
+#include <cassert>
+#include <map>
+
+#include "kestrom/app/OrielTrack.h"
+#include "kestrom/app/UxEffectManagers.h"
+#include "lumbrey/clip/Handles.h"
+#include "lumbrey/records/Fields.h"
+
+using namespace lumbrey;
+using Kind = JqMediaType;
+
+JqPlayerClip::~JqPlayerClip() = default;
+
+std::shared_ptr<JqPlayerClip> JqPlayerClip::initWithFromeAssetLibrary(bool createdByTheme) {
+    const auto clip = create();
+    lumbrey::clearFields(*clip);
+    clip->isCopy = false;
+    clip->mbCreateByTheme = createdByTheme;
+    return clip;
+}
+
+std::shared_ptr<JqPlayerClip> JqPlayerClip::copy() const {
+    return lumbrey::copyOf(*this);
+}
+
+bool JqPlayerClip::checkIsStickerOverlay() const {
+    switch (mediaType) {
+        case Kind::kSticker:
+        case Kind::kSubtitle:
+        case Kind::kDynSubtitle:
+        case Kind::kFxSubtitle:
+        case Kind::kPipVideo:
+        case Kind::kPipImage:
+            return true;
+        default:
+            return false;
+    }
+}
+
+bool JqPlayerClip::isOnMainTrack() const {
+    return mediaType == Kind::kImage || mediaType == Kind::kVideo;
+}
+
+bool JqPlayerClip::isPictureInPicture() const {
+    return mediaType == Kind::kPipVideo || mediaType == Kind::kPipImage;
+}
+
+bool JqPlayerClip::isMediaSticker() const {
+    return mediaType == Kind::kSticker || mediaType == Kind::kDrawing ||
+           mediaType == Kind::kWatermark || mediaType == Kind::kImageWatermark;
+}
+
+OrielClip& JqPlayerClip::trackClip() const {
+    switch (mediaType) {
+        case Kind::kImage:
+        case Kind::kVideo:
+            return orNone(videoClip());
+        case Kind::kMusic:
+        case Kind::kDub:
+        case Kind::kSound:
+            return orNone(musicClip);
+        case Kind::kPipVideo:
+        case Kind::kPipImage:
+            return orNone(overlayVideoClip());
+        default:
+            return none<OrielClip>();
+    }
+}
+
+UxVideoTransformEffect& JqPlayerClip::overlay() const {
+    if (isMediaSticker()) return orNone(stickerClip);
+    switch (mediaType) {
+        case Kind::kSubtitle:
+            return orNone(subtitleClip);
+        case Kind::kDynSubtitle:
+            return orNone(dynSubtitleClip);
+        case Kind::kFxSubtitle:
+        case Kind::kTextWatermark:
+            return orNone(engineSubtitleClip);
+        case Kind::kFx:
+            return orNone(fxClip);
+        case Kind::kMosaic:
+            if (fxClip) return *fxClip;
+            return orNone(mosaicClip);
+        default:
+            return none<UxVideoTransformEffect>();
+    }
+}
+
+UxVideoTransformEffect& JqPlayerClip::placed() const {
+    return isOnMainTrack() || isPictureInPicture() ? orNone(normEffect) : overlay();
+}
+
+UxAVCommonEffect& JqPlayerClip::timed() const {
+    if (mediaType == Kind::kMosaic && isRelateAi) return orNone(amAdvanceMosAicEffect);
+    return overlay();
+}
+
+UxVideoClipSticker& JqPlayerClip::sticker() const {
+    return isMediaSticker() ? orNone(stickerClip) : none<UxVideoClipSticker>();
+}
+
+OrielAudioClip& JqPlayerClip::changedVoice() const {
+    return isOnMainTrack() ? orNone(audioClip) : none<OrielAudioClip>();
+}
+
+OrielClip& JqPlayerClip::sound() const {
+    if (mediaType == Kind::kFx || (isOnMainTrack() && isAlive(audioClip))) return orNone(audioClip);
+    return trackClip();
+}
+
+void JqPlayerClip::apply(std::initializer_list<const char*> properties) {
+    static const auto rows = [this] {
+        std::map<std::string, const lumbrey::Field*> byName;
+        for (const lumbrey::Field& field : fields()) byName[field.name] = &field;
+        return byName;
+    }();
+    for (const char* property : properties) {
+        const auto row = rows.find(property);
+        assert(row != rows.end());
+        row->second->copy(*this, *this);
+    }
+}
+
+void JqPlayerClip::syncData() {
+    // The place in the film comes first: animations run as long as the item does. On the main track
+    // it follows from the neighbours. Clips and sounds were inserted with their trims.
+    if (isCopy && !isOnMainTrack()) apply({"clipInTrackIn", "clipInTrackOut"});
+    if (isCopy && (needUpdateData || isMediaSticker())) apply({"clipTrimin", "clipTrimout"});
+    if (mediaType == Kind::kImage) apply({"minDuration"});
+
+    apply({"speed"});
+    applyVoice();
+    if (!mediaSpeedArray().empty()) apply({"mediaSpeedArray"});
+    if (const auto curve = mediaCurveSpeedArray(); curve && !curve->empty())
+        apply({"mediaCurveSpeedArray"});
+    apply({"audioSwtich", "audioLoop"});  // with the volume
+    applyFades();
+
+    sticker().setVideoCanvasHeightRatio(1);
+    if (isPictureInPicture()) orNone(normEffect).setVideoCanvasHeightRatio(1);
+    applySize();
+    apply({"clipPositionToZero", "clipRotate", "clipAlpha", "clipFlipType", "inClipRect",
+           "inClipRotate"});
+    apply({"overlayBlendType", "overlayMaskType", "overlayMaskShowType", "overlayMaskCenter",
+           "overlayMaskRectSize", "overlayMaskGradient", "overlayMaskRotation"});
+    applyBackground();
+
+    apply({"contrast", "luminance", "saturation", "sharpness", "hue", "temperature", "highlight",
+           "shadows", "vignette"});
+    applyFilter();
+    applyMatting();
+    for (const auto& parameter : paramAdjustArray) fxAdjustParamWithParamModel(*parameter);
+
+    apply({"clipText", "textFont", "textFontFilePath", "textFontSize", "textBold", "textItalic",
+           "textKern", "textAliginType", "textColor", "textGradientColors", "textStrokeColor",
+           "textStrokeWidth", "textShadow", "autoWarp", "motion_loop", "motion_speed",
+           "motion_director"});
+
+    animateSticker();
+    applyMovement();  // key frames animate all of the above
+    isCopy = false;
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+
+namespace lumbrey {
+
+// The session counts in seconds, the engine in microseconds. A time that came from the engine goes
+// back to it unchanged, which the hundredth sees to.
+inline int64_t microseconds(double seconds) {
+    constexpr double kLongest = 1e9;
+    return std::isnan(seconds)
+               ? 0
+               : int64_t(std::floor(std::clamp(seconds, -kLongest, kLongest) * 1e6 + 0.01));
+}
+
+inline double seconds(int64_t microseconds) {
+    return double(microseconds) / 1e6;
+}
+
+// Of what a material says in milliseconds.
+inline int wholeMilliseconds(double milliseconds) {
+    return int(std::clamp(milliseconds, 0.0, 1e9));
+}
+
+}  // namespace lumbrey
