@@ -4,6 +4,7 @@
 
 #include "kestrom/effects/PictureEffects.h"
 #include "kestrom/host/SpeedInterface.h"
+#include "kestrom/templates/TemplateRegistrations.h"
 #include "kestrom/text/TextRegistrations.h"
 #include "kestrom/timeline/VideoClipSticker.h"
 #include "kestrom/vfx/VlmFilterCacheImplement.h"
@@ -15,6 +16,7 @@ void registerEngine() {
         duzevuzuve::registerPictureEffects();
         duzevuzuve::registerTexts();
         Vlm::registerSceneEngine();
+        duzevuzuve::registerTemplates();
         duzevuzuve::StickerFactory::add<duzevuzuve::VideoClipSticker>("vclipsticker");
     });
 }

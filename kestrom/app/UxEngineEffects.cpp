@@ -4,6 +4,7 @@
 #include "kestrom/app/Numbers.h"
 #include "kestrom/templates/EngineInterfaces.h"
 #include "kestrom/templates/ImageFilterDataCache.h"
+#include "kestrom/templates/VideoEngine1ImageFilterEffect.h"
 #include "platform/MainQueue.h"
 
 using duzevuzuve::Effect;

@@ -27,6 +27,10 @@ KGLShaderProgram* KGLBasicDrawer::findProgram(KGLGraphic* graphic) {
     return program.get();
 }
 
+bool KGLBasicDrawer::isUsable() {
+    return findProgram(KGLGraphic::getThreadLocalGraphic()) != nullptr;
+}
+
 void KGLBasicDrawer::draw(const KGLDrawData& data, KGLRenderTarget* target,
                           const KGL::Viewport* viewport, int pipeline) {
     KGLGraphic* graphic = KGLGraphic::getThreadLocalGraphic();

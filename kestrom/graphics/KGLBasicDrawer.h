@@ -44,6 +44,9 @@ public:
 
     virtual void destroy() { programs_.clear(); }
 
+    // Whether the driver takes the program, for those that come from files. Else nothing is drawn.
+    bool isUsable();
+
     // Draws on the calling thread's graphic and submits at once. A null target is the surface, a
     // null viewport all of the target. pipeline comes from getGsoIndex().
     void draw(const KGLDrawData& data, KGLRenderTarget* target, const KGL::Viewport* viewport,

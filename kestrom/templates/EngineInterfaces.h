@@ -56,12 +56,3 @@ public:
 };
 
 }  // namespace Engine3
-
-namespace VAV {
-
-class VideoEngine1ImageFilterEffect {  // "eng1imgfilter"
-public:
-    virtual void setKzFilterName(const std::string& path) = 0;
-};
-
-}  // namespace VAV

@@ -124,6 +124,12 @@ const std::pair<const char*, Setter> kSetters[] = {
              volume->setVolumeAtTime(n.f, n.t), volume->setOutPoint(n.t);
          f.clip->getVideoEffectMgr()->removeEffect(n.i, n.i);
      }},
+    {"filter file",
+     [](Film& f, const Numbers& n) {
+         const auto filter = f.clip->getVideoEffectMgr()->addEngineFilter(n.i, 1);
+         if (filter) filter->setPower(n.f), filter->setPowerAtTime(0.5F, n.t);
+         UxEngineFilter::setEng1FilterCacheSize(n.i);
+     }},
     {"caption",
      [](Film& f, const Numbers& n) {
          const auto stickers = f.context->getTimeline()->getVideoStickerMgr();
