@@ -1,0 +1,122 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "kestrom/vfx/Engine2Graphic.h"
+#include "kestrom/vfx/VlmFilter.h"
+#include "kestrom/vfx/VlmFilterCacheImplement.h"
+#include "platform/ImageFile.h"
+#include "tests/graphics/OffScreen.h"
+#include "tests/support/Fixtures.h"
+#include "tests/support/TemporaryFile.h"
+#include "tests/vfx/Scenes.h"
+
+using namespace duzevuzuve;
+
+namespace {
+
+// Characters that are a disc, a ring and a disc.
+class Shapes : public Vlm::VlmSubtitle {
+public:
+    explicit Shapes(std::vector<uint32_t> pictures) {
+        for (const uint32_t picture : pictures) {
+            Character& character = characters_.emplace_back();
+            character.picture = picture;
+            character.width = character.height = 0.8f;
+            character.advance = 1;
+        }
+    }
+    uint32_t getColorTexHandle() const override { return 0; }
+    float getTextSize() const override { return -1; }
+    int getTextLength() const override { return int(characters_.size()); }
+    const Vlm::VlmFontCharacter* getFontCharacter(int i) const override { return &characters_[i]; }
+
+private:
+    struct Character : Vlm::VlmFontCharacter {
+        uint32_t getTexHandle() const override { return picture; }
+        uint32_t picture;
+    };
+    std::vector<Character> characters_;
+};
+
+class ScenePictures : public OffScreen {
+protected:
+    static constexpr int kWidth = 160, kHeight = 120;
+
+    void SetUp() override {
+        OffScreen::SetUp();
+        target = gpu()->createRenderTarget({kWidth, kHeight});
+        api.setCanvasStdSize({kWidth, kHeight});
+        api.updateKGLGraphic(gpu());
+    }
+    void TearDown() override {
+        api.deleteGpuResource();
+        target = nullptr;
+    }
+
+    std::shared_ptr<Vlm::VlmFilter> load(const SceneWriter& scene) {
+        auto filter =
+            Vlm::VlmFilterCacheImplement().createFilter(scene.write(temporaryFile("show.scene")));
+        filter->setGraphicApi(&api);
+        return filter;
+    }
+    // The top row first.
+    std::vector<uint8_t> picture() {
+        std::vector<uint8_t> rgba;
+        for (int row = kHeight; row-- > 0;) {
+            rgba.resize(rgba.size() + kWidth * 4);
+            gpu()->readPixels(*target->colorTexture, row, 1, &rgba[rgba.size() - kWidth * 4]);
+        }
+        return rgba;
+    }
+
+    Engine2Graphic api;
+    std::shared_ptr<KGLRenderTarget> target;
+};
+
+double difference(const std::vector<uint8_t>& a, const std::vector<uint8_t>& b) {
+    if (a.size() != b.size()) return 255;
+    double sum = 0;
+    for (size_t i = 0; i < a.size(); ++i) sum += std::abs(a[i] - b[i]);
+    return sum / a.size();
+}
+
+}  // namespace
+
+TEST_F(ScenePictures, LookAsTheyDidWhenTheyWereLookedAt) {
+    const auto disc = [this](float hole) {
+        return texture({32, 32}, [=](float x, float y) {
+            const float radius = std::hypot(x - 15.5f, y - 15.5f);
+            const uint8_t value = radius < 15 && radius > hole ? 255 : 0;
+            return std::array<uint8_t, 4>{value, value, value, value};
+        });
+    };
+    const auto full = disc(-1), ring = disc(10);
+    Shapes text({full->getUniqueID(), ring->getUniqueID(), full->getUniqueID()});
+    const auto filter = load(partyScene());
+    const auto draw = [&](int frame) {
+        gpu()->clearRenderTargetColor(target.get(), {0, 0, 0, 1});
+        EXPECT_TRUE(filter->drawSceneSubtitle(frame * 40'000, &text, target->getUniqueID(), 0));
+        return picture();
+    };
+
+    platform::Image sheet{kWidth, 0, {}};
+    constexpr int kFrames[] = {0, 6, 12, 18, 24};
+    for (const int frame : kFrames) {
+        const auto rgba = draw(frame);
+        sheet.rgba.insert(sheet.rgba.end(), rgba.begin(), rgba.end());
+        sheet.height += kHeight;
+    }
+    const auto expected = platform::readImage(reference("scene.png"));
+    const double wrong = expected ? difference(sheet.rgba, expected->rgba) : 255;
+    EXPECT_LT(wrong, 1);
+    if (wrong >= 1) platform::writePng("scene.png", sheet);  // to be looked at
+
+    std::mt19937 random(1);
+    for (int i = 0; i < 30; ++i) {
+        const int k = random() % std::size(kFrames);
+        draw(random() % 25);  // somewhere else first
+        const auto* first = &sheet.rgba[k * kWidth * kHeight * 4];
+        EXPECT_EQ(draw(kFrames[k]), std::vector(first, first + kWidth * kHeight * 4)) << k;
+    }
+}
