@@ -7,8 +7,7 @@
 #include "kestrom/vfx/VlmFilterCacheImplement.h"
 #include "platform/ImageFile.h"
 #include "tests/graphics/OffScreen.h"
-#include "tests/support/Fixtures.h"
-#include "tests/support/TemporaryFile.h"
+#include "tests/support/MadeMedia.h"
 #include "tests/vfx/Scenes.h"
 
 using namespace duzevuzuve;
@@ -118,5 +117,50 @@ TEST_F(ScenePictures, LookAsTheyDidWhenTheyWereLookedAt) {
         draw(random() % 25);  // somewhere else first
         const auto* first = &sheet.rgba[k * kWidth * kHeight * 4];
         EXPECT_EQ(draw(kFrames[k]), std::vector(first, first + kWidth * kHeight * 4)) << k;
+    }
+}
+
+// A wipe: what lies left of the edge is the second picture already.
+TEST_F(ScenePictures, LeadFromOneFilmToTheNext) {
+    SceneWriter scene(4);
+    const auto square = scene.addSquare();
+    const auto wipe = scene.addShader(kSquareVertex,
+                                      "#version 300 es\n"
+                                      "precision mediump float; in vec2 uv; out vec4 color;"
+                                      "uniform sampler2D from, to; uniform float edge;"
+                                      "void main() {"
+                                      "  color = texture(from, uv);"
+                                      "  if (uv.x < edge) color = texture(to, uv);"
+                                      "}",
+                                      {{"edge", SceneWriter::Float}});
+    for (int i = 0; i < 4; ++i) {
+        scene.addFrame(SceneFrame()
+                           .changeShader(wipe, i / 4.f)
+                           .imageSlot(1, "from")
+                           .imageSlot(2, "to")
+                           .drawMesh(square));
+    }
+    const auto upload = [this](const platform::Image& frame) {
+        return texture({kWidth, kHeight}, [&](int x, int y) {
+            std::array<uint8_t, 4> pixel;
+            std::copy_n(&frame.rgba[((kHeight - 1 - y) * kWidth + x) * 4], 4, pixel.begin());
+            return pixel;
+        });
+    };
+    const auto frameOf = [](const char* film) {
+        const std::string frame = "-ss 1 -i " + fixture(film) + " -frames:v 1 -s 160x120";
+        return platform::readImage(makeMedia("frame.png", frame)).value();
+    };
+    const platform::Image numbers = frameOf("numbers.mp4"), bars = frameOf("bars.mp4");
+    const auto from = upload(numbers), to = upload(bars);
+    const auto filter = load(scene);
+    for (int i = 0; i < 4; ++i) {
+        std::vector<uint8_t> expected = numbers.rgba;
+        for (int at = 0; at < kWidth * kHeight; ++at) {
+            if (at % kWidth < i * kWidth / 4) std::copy_n(&bars.rgba[at * 4], 4, &expected[at * 4]);
+        }
+        ASSERT_TRUE(filter->drawSceneTransition(i * 250'000, from->getUniqueID(), to->getUniqueID(),
+                                                target->getUniqueID(), 0));
+        EXPECT_EQ(picture(), expected) << i;
     }
 }
