@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "kestrom/analysis/nn/OwnLayers.h"
+#include "kestrom/analysis/nn/Pictures.h"
 
 // Layers that give a picture another size.
 namespace nn {
@@ -32,26 +33,6 @@ void forEachRow(const Planes& planes, Row row) {
         for (int i = range.start; i < range.end; ++i) row(i / planes.height, i % planes.height);
     });
 }
-
-// Between which two old pixels each new one lies.
-struct Place {
-    int first, second;
-    float share;  // of the second
-
-    static std::vector<Place> all(int from, int to, bool alignCorners) {
-        std::vector<Place> result;
-        const double step =
-            alignCorners && to > 1 ? (from - 1.0) / (to - 1) : static_cast<double>(from) / to;
-        for (int i = 0; i < to; ++i) {
-            const double at =
-                std::clamp(alignCorners ? i * step : (i + 0.5) * step - 0.5, 0.0, from - 1.0);
-            const int first = static_cast<int>(at);
-            result.push_back(
-                {first, std::min(first + 1, from - 1), static_cast<float>(at - first)});
-        }
-        return result;
-    }
-};
 
 class Interp : public Layer {
 public:

@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <opencv2/imgproc.hpp>
 
+#include "kestrom/analysis/nn/Pictures.h"
 #include "kestrom/core/FFmpeg.h"
 
 namespace inference_backend {
@@ -87,15 +88,11 @@ void NCNNInferenceEngine::toBlob(const cv::Mat& image) {
         source = &resized_;
     }
     blob_.create(std::vector<int>{1, 3, height, width}, CV_32F);
-    for (int channel = 0; channel < 3; ++channel) {
-        const int from = params_.swapRB ? 2 - channel : channel;
-        const float factor = 1 / kDeviations[channel], shift = -kMeans[channel] * factor;
-        float* to = blob_.ptr<float>(0, channel);
-        for (int y = 0; y < height; ++y) {
-            const uint8_t* row = source->ptr<uint8_t>(y) + from;
-            for (int x = 0; x < width; ++x) *to++ = static_cast<float>(row[3 * x]) * factor + shift;
-        }
+    std::array<nn::Channel, 3> channels;
+    for (int i = 0; i < 3; ++i) {
+        channels[i] = {params_.swapRB ? 2 - i : i, 1 / kDeviations[i], -kMeans[i] / kDeviations[i]};
     }
+    nn::writePicture(*source, channels, blob_);
 }
 
 }  // namespace inference_backend
