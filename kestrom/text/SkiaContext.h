@@ -10,7 +10,7 @@ namespace duzevuzuve {
 
 // Lets Skia draw on the GPU of one output device, in the same OpenGL context as the engine. There
 // is one for each: graphic->getExtension<SkiaContext>(). Skia keeps its shaders and glyphs in it.
-class SkiaContext {
+class SkiaContext : public std::enable_shared_from_this<SkiaContext> {
 public:
     explicit SkiaContext(std::shared_ptr<KGLGraphic> graphic);
     ~SkiaContext();

@@ -18,9 +18,13 @@ protected:
         duzevuzuve::VideoCustomRenderInfo info(false, t, 10'000'000, target.get(), true);
         sticker.tickSource(env, t, 10'000'000);
         sticker.render(env, info);
+        return read(target.get());
+    }
 
-        const auto frame =
-            graphic.getyuv420Converter(size.width, size.height)->getRGBAFrame(target.get());
+    // The top row first.
+    platform::Image read(duzevuzuve::KGLRenderTarget* target) {
+        const auto [width, height] = target->size;
+        const auto frame = graphic.getyuv420Converter(width, height)->getRGBAFrame(target);
         platform::Image image{frame->width, frame->height, {}};
         for (int y = 0; y < frame->height; ++y) {
             const uint8_t* row = frame->data[0] + y * frame->linesize[0];

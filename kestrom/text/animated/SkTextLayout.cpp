@@ -1,0 +1,145 @@
+#include "kestrom/text/animated/SkTextLayout.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "kestrom/core/StringUtils.h"
+#include "kestrom/text/ShapedParagraph.h"
+#include "kestrom/text/WordBreaker.h"
+#include "skia/core/SkFontMetrics.h"
+#include "skia/core/SkTypeface.h"
+
+namespace duzevuzuve {
+namespace {
+
+std::string makeKey(const FontCluster& cluster) {
+    std::string key = cluster.text;
+    const auto append = [&](uint32_t number) {
+        key.append(reinterpret_cast<const char*>(&number), sizeof(number));
+    };
+    append(cluster.font.getTypefaceOrDefault()->uniqueID());
+    for (const ShapedGlyph& glyph : cluster.glyphs) append(glyph.id);
+    return key;
+}
+
+// Joins the clusters of each letter, such as those of its marks.
+std::vector<FontCluster> joinLetters(std::vector<FontCluster> clusters, const std::string& text) {
+    const std::vector<size_t> ends = breakCharacters(text);
+    const auto letterOf = [&](const FontCluster& cluster) {
+        return std::upper_bound(ends.begin(), ends.end(), cluster.offset);
+    };
+    std::vector<FontCluster> letters;
+    for (FontCluster& cluster : clusters) {
+        if (letters.empty() || letterOf(letters.back()) != letterOf(cluster) ||
+            letters.back().font != cluster.font) {
+            letters.push_back(std::move(cluster));
+            continue;
+        }
+        FontCluster& letter = letters.back();
+        letter.text = letter.offset < cluster.offset ? letter.text + cluster.text
+                                                     : cluster.text + letter.text;
+        letter.offset = std::min(letter.offset, cluster.offset);
+        letter.glyphs.insert(letter.glyphs.end(), cluster.glyphs.begin(), cluster.glyphs.end());
+        letter.width += cluster.width;
+    }
+    return letters;
+}
+
+LineToken shapeAndTokenizeLine(const std::string& text, const SkTextFontManager& fonts,
+                               float letterSpacing) {
+    ShapedParagraph shaped(text, fonts.getFont(), fonts.getFallbackFont(), letterSpacing == 0);
+    LineToken line{.rightToLeft = shaped.rightToLeft};
+    for (const FontCluster& cluster : joinLetters(std::move(shaped.clusters), text)) {
+        line.clusters.push_back({makeKey(cluster), cluster.text, cluster.width,
+                                 buildClusterBlob(cluster, cluster.font), cluster.isEmoji(),
+                                 cluster.isSpace()});
+        line.width = std::trunc(line.width + cluster.width + letterSpacing);
+    }
+    if (!line.clusters.empty()) line.width = std::trunc(line.width - letterSpacing);
+    return line;
+}
+
+// Lines end behind the letter after which there is no room for another one as wide.
+std::vector<LineToken> splitLineToken(LineToken& paragraph, float frameWidth, float letterSpacing) {
+    std::vector<LineToken> lines;
+    LineToken line{.rightToLeft = paragraph.rightToLeft};
+    const auto close = [&](float width) {
+        line.width = width;
+        lines.push_back(std::exchange(line, {.rightToLeft = paragraph.rightToLeft}));
+    };
+    float start = 0;  // of the next letter
+    for (ClusterToken& cluster : paragraph.clusters) {
+        const float end = std::trunc(start + cluster.width);
+        start = std::trunc(end + letterSpacing);
+        line.clusters.push_back(std::move(cluster));
+        if (frameWidth - line.clusters.back().width <= end) {
+            close(end);
+            start = 0;
+        }
+    }
+    if (!line.clusters.empty()) close(std::trunc(start - letterSpacing));
+    // The start of the paragraph comes first.
+    if (paragraph.rightToLeft) std::reverse(lines.begin(), lines.end());
+    return lines;
+}
+
+// The text in the font's size, in lines that the frame is wide enough for.
+ParaghToken layOut(const TextLetters& letters, const TextAttr& attr, float frameWidth,
+                   const SkTextFontManager& fonts) {
+    const float size = fonts.getFont().getSize();
+    const float scale = attr.fontSize > 0 ? size / attr.fontSize : 1;
+    ParaghToken result;
+    const float spacing =
+        letters.charSpacing != 0 ? scale * letters.charSpacing : size * attr.charSpacing / 1000;
+    result.letterSpacing = std::clamp(spacing, -10'000.f, 10'000.f);
+    result.extraOffset = -attr.basicOffset * scale;
+
+    SkFontMetrics metrics;
+    fonts.getFont().getMetrics(&metrics);
+    result.lineHeight =
+        letters.lineSpacing *
+        (std::abs(metrics.fAscent) + std::abs(metrics.fDescent) + std::abs(metrics.fLeading));
+    result.baselineOffset = (metrics.fAscent + metrics.fDescent) / 2;
+
+    for (const std::string& text : split(letters.text, '\n')) {
+        LineToken paragraph = shapeAndTokenizeLine(text, fonts, result.letterSpacing);
+        if (paragraph.width == 0) continue;
+        if (paragraph.width < frameWidth) {
+            result.lines.push_back(std::move(paragraph));
+        } else {
+            for (LineToken& line : splitLineToken(paragraph, frameWidth, result.letterSpacing)) {
+                result.lines.push_back(std::move(line));
+            }
+        }
+    }
+    return result;
+}
+
+}  // namespace
+
+int ParaghToken::countClusters() const {
+    int count = 0;
+    for (const LineToken& line : lines) count += line.clusters.size();
+    return count;
+}
+
+ParaghToken adapteTextToCanvas(const TextLetters& letters, const TextData& data,
+                               SkTextFontManager& fonts) {
+    float width = data.frameWidth, height = data.frameHeight;
+    if (width <= 0 || height <= 0) {
+        width = std::trunc(data.compositeWidth * 0.6f);
+        height = std::trunc(data.compositeHeight * 0.9f);
+    }
+    if (letters.vertical) std::swap(width, height);
+
+    for (float size = letters.size;;) {
+        fonts.setSize(size);
+        ParaghToken result = layOut(letters, data.attr.value_or(TextAttr()), width, fonts);
+        const float needed = result.lines.size() * result.lineHeight + result.extraOffset;
+        const float filled = needed / std::max(height, 1.f);
+        if (filled <= 0.95f || size == 1) return result;
+        size = std::max(size / (filled > 1.05f ? std::sqrt(filled) : filled + 0.075f), 1.f);
+    }
+}
+
+}  // namespace duzevuzuve

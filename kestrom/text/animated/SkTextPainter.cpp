@@ -1,0 +1,237 @@
+#include "kestrom/text/animated/SkTextPainter.h"
+
+#include <algorithm>
+
+#include "kestrom/core/FFmpeg.h"
+#include "skia/core/SkCanvas.h"
+
+namespace duzevuzuve {
+namespace {
+
+constexpr int kMaxSide = 4096;
+constexpr int kTimeStep = 30;  // milliseconds between two pictures of a moving text
+
+bool isDrawable(const TextData& data) {
+    const auto fits = [](int side) { return side > 0 && side <= kMaxSide; };
+    return data.attr && fits(data.compositeWidth) && fits(data.compositeHeight);
+}
+
+// What distinguishes the pictures of two letters that look the same without programs.
+std::string makeKey(const std::vector<ShaderUniform>& passes) {
+    std::string key;
+    for (const ShaderUniform& pass : passes) {
+        key.append(reinterpret_cast<const char*>(pass.uniformData.data()),
+                   pass.uniformData.size() * sizeof(float));
+    }
+    return key;
+}
+
+}  // namespace
+
+SkTextPainter::SkTextPainter(const std::string& configPath) : data_(loadTextTemplate(configPath)) {
+    if (data_ && !isDrawable(*data_)) {
+        av_log(nullptr, AV_LOG_WARNING, "%s: has no text, or no canvas of 1 to %d pixels\n",
+               configPath.c_str(), kMaxSide);
+        data_.reset();
+    }
+    if (data_) look_ = makeTextLook(*data_->attr, std::nullopt, user_);
+}
+
+SkTextPainter::~SkTextPainter() {
+    dropPictures();
+}
+
+void SkTextPainter::setUserParam(const UserParam& param) {
+    if (!data_ || param == user_) return;
+    if (param.effectPath != user_.effectPath) {
+        effects_ = param.effectPath.empty() ? std::nullopt : loadTextEffects(param.effectPath);
+        drawn_.reset();
+    }
+    user_ = param;
+    look_ = makeTextLook(*data_->attr, effects_ ? effects_->solid : std::nullopt, user_);
+    dirty_ = true;
+}
+
+void SkTextPainter::setHighLightRange(const std::vector<CharacterRange>& ranges) {
+    dirty_ |= ranges != highlights_;
+    highlights_ = ranges;
+}
+
+std::optional<DrawResult> SkTextPainter::drawTemplate(const std::shared_ptr<SkiaContext>& skia,
+                                                      int time) {
+    if (!data_) return std::nullopt;
+    KeyedTime keyed = data_->animation.keyed;
+    keyed.add(getEffects().keyed);
+    time = keyed.reduce(time / kTimeStep * kTimeStep);
+
+    if (skia_.lock() != skia) {
+        dropPictures();
+        skia_ = skia;
+    } else if (!dirty_ && time == drawnTime_) {
+        return result_;
+    }
+    result_.reset();
+    skia->run([&] {
+        if (!updateSurface(surface_, {data_->compositeWidth, data_->compositeHeight})) return;
+        updateLetters();
+        if (!updateSurface(letterSurface_, cell_)) return;
+        draw(time);
+        result_ = {SkiaContext::getSurfaceTextureId(surface_.get()), uint32_t(surface_->width()),
+                   uint32_t(surface_->height())};
+    });
+    dirty_ = false;
+    drawnTime_ = time;
+    return result_;
+}
+
+void SkTextPainter::dropPictures() {
+    const auto drop = [&] {
+        surface_ = letterSurface_ = nullptr;
+        images_.clear();
+        effectRenderer_.clearCaches();
+    };
+    if (const auto skia = skia_.lock()) {
+        skia->run(drop);
+    } else {
+        drop();  // the GPU has forgotten them already
+    }
+    drawn_.reset();
+}
+
+// Of that size, with whatever was drawn on it before.
+bool SkTextPainter::updateSurface(sk_sp<SkSurface>& surface, SkISize size) {
+    if (!surface || surface->imageInfo().dimensions() != size) {
+        surface = skia_.lock()->createSurface(size.width(), size.height());
+    }
+    return surface != nullptr;
+}
+
+// Lays the text out anew where that is needed, and forgets pictures of letters as they were.
+void SkTextPainter::updateLetters() {
+    const TextLetters& letters = look_.letters;
+    if (!drawn_ || drawn_->letters != letters) {
+        fonts_ = SkTextFontManager();
+        fonts_.setFontPath(letters.fontPath);
+        fonts_.setFontName(letters.fontName);
+        fonts_.setBold(letters.bold);
+        fonts_.setLean(letters.lean);
+        fonts_.setScaleX(letters.scaleX);
+        paragraph_ = adapteTextToCanvas(letters, *data_, fonts_);
+
+        const int side = std::min<int>(fonts_.getFont().getSize() * 1.3f, kMaxSide);
+        const bool given = data_->effectWidth > 0 && data_->effectHeight > 0;
+        cell_ = given ? SkISize{std::min(data_->effectWidth, kMaxSide),
+                                std::min(data_->effectHeight, kMaxSide)}
+                      : SkISize{side, side};
+        images_.clear();
+    } else if (drawn_->color != look_.color) {
+        images_.clear();
+    }
+    drawn_ = look_;
+}
+
+void SkTextPainter::draw(int time) {
+    const bool vertical = look_.letters.vertical;
+    const float fontSize = fonts_.getFont().getSize();
+    const float scale = fontSize / look_.letters.size;
+    const std::vector<EffectData>& effects = getEffects().effects;
+    const UserParam::Background background = getBackground(time);
+
+    TextFrame frame{.canvas = surface_->imageInfo().dimensions(),
+                    .cell = cell_,
+                    .width = vertical ? data_->frameHeight : data_->frameWidth,
+                    .arrangement = look_.arrangement,
+                    .vertical = vertical,
+                    .boxes = background.mode,
+                    .fontSize = fontSize};
+    if (data_->frameWidth <= 0 || data_->frameHeight <= 0) frame.width = frame.canvas.width();
+    const TextPlacement placement =
+        placeText(paragraph_,
+                  calculateAnima(data_->animation.units, time, paragraph_.countClusters()), frame);
+
+    SkCanvas* canvas = surface_->getCanvas();
+    // The lines of a vertical text are drawn from left to right on a canvas that lies on its side.
+    const auto drawInFrame = [&](auto&& draw) {
+        SkAutoCanvasRestore restore(canvas, true);
+        canvas->translate(data_->offsetHorizon, data_->offsetVertical);
+        if (vertical) canvas->rotate(90, frame.canvas.width() / 2, frame.canvas.height() / 2);
+        draw();
+    };
+
+    canvas->clear(SK_ColorTRANSPARENT);
+    SkIRect covered = SkIRect::MakeEmpty();
+    drawInFrame([&] {
+        covered = drawLetters(placement.clusters, time);
+        if (look_.gradient) {
+            SkPaint paint;
+            paint.setShader(makeGradientShader(*look_.gradient, frame.canvas.width()));
+            paint.setBlendMode(SkBlendMode::kSrcIn);
+            canvas->drawPaint(paint);
+        }
+    });
+
+    effectRenderer_.setSurface(surface_, covered, cell_, scale);
+    effectRenderer_.renderUserOutline(scale * look_.outlineWidth, look_.outlineColor,
+                                      look_.outlineGradient);
+    for (const RinKakuInfo& layer : getRinkakuVector(effects, time)) {
+        layer.blur ? effectRenderer_.renderBlur(layer) : effectRenderer_.renderOutline(layer);
+    }
+    if (look_.glow.on) effectRenderer_.renderDefaultGlow(look_.glow);
+    effectRenderer_.renderSharpShadow(look_.shadow);
+    drawInFrame([&] { effectRenderer_.renderBackground(placement.boxes, background); });
+}
+
+// The user's, unless it is wholly transparent.
+UserParam::Background SkTextPainter::getBackground(int time) const {
+    if (look_.background.transparency != 0) return look_.background;
+    UserParam::Background background = getBgInfoFromEffectList(getEffects().effects, time);
+    background.gradient = look_.background.gradient;
+    return background;
+}
+
+SkIRect SkTextPainter::drawLetters(const std::vector<PlacedCluster>& clusters, int time) {
+    SkCanvas* canvas = surface_->getCanvas();
+    SkRect covered = SkRect::MakeEmpty();
+    for (const PlacedCluster& placed : clusters) {
+        const ClusterToken& cluster = *placed.cluster;
+        const bool highlighted =
+            highlights_.empty() ||
+            std::any_of(highlights_.begin(), highlights_.end(), [&](const CharacterRange& range) {
+                return range.first <= placed.index && placed.index <= range.last;
+            });
+        std::vector<ShaderUniform> passes;
+        if (highlighted && !cluster.isEmoji && !cluster.isSpace) {
+            passes = makeShaderParams(getEffects().effects, cell_.width(), cell_.height(), time,
+                                      placed.index);
+        }
+        const sk_sp<SkImage>& image =
+            images_.get(cluster.key + makeKey(passes), [&] { return drawLetter(cluster, passes); });
+        if (!image) continue;
+
+        SkAutoCanvasRestore restore(canvas, true);
+        canvas->rotate(placed.rotation, placed.pivot.x(), placed.pivot.y());
+        SkPaint paint;
+        paint.setAntiAlias(true);
+        paint.setAlphaf(placed.alpha);
+        canvas->drawImageRect(image, placed.cell, SkSamplingOptions(SkFilterMode::kLinear), &paint);
+        covered.join(canvas->getTotalMatrix().mapRect(placed.cell));
+    }
+    return covered.roundOut();
+}
+
+sk_sp<SkImage> SkTextPainter::drawLetter(const ClusterToken& cluster,
+                                         const std::vector<ShaderUniform>& passes) {
+    SkCanvas* canvas = letterSurface_->getCanvas();
+    canvas->clear(SK_ColorTRANSPARENT);
+    if (look_.fill && cluster.blob) {
+        SkPaint paint;
+        paint.setAntiAlias(true);
+        paint.setColor(toSkia(look_.color));
+        canvas->drawTextBlob(cluster.blob, int((cell_.width() - cluster.width) / 2),
+                             int(cell_.height() / 2 - paragraph_.baselineOffset), paint);
+    }
+    effectRenderer_.renderSingleChar(*letterSurface_, passes);
+    return letterSurface_->makeImageSnapshot();
+}
+
+}  // namespace duzevuzuve

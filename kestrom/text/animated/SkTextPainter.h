@@ -1,0 +1,70 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "kestrom/text/SkiaContext.h"
+#include "kestrom/text/animated/LFUCache.h"
+#include "kestrom/text/animated/SkTextEffectRenderer.h"
+#include "kestrom/text/animated/SkTextLayout.h"
+#include "kestrom/text/animated/SkiaTextApi.h"
+#include "kestrom/text/animated/TextPlacement.h"
+
+namespace duzevuzuve {
+
+// Draws one animated text: every letter once, as a picture of its own, which is then moved, and
+// what decorates the whole behind them. Belongs to the render thread.
+class SkTextPainter {
+public:
+    explicit SkTextPainter(const std::string& configPath);
+    ~SkTextPainter();
+
+    void setUserParam(const UserParam& param);
+    // Only these letters are drawn by the template's programs; without ranges all of them.
+    void setHighLightRange(const std::vector<CharacterRange>& ranges);
+
+    // See SkiaTextApi::DrawText().
+    std::optional<DrawResult> drawTemplate(const std::shared_ptr<SkiaContext>& skia, int time);
+
+    // How many letters have been drawn so far, not only moved.
+    size_t countDrawnLetters() const { return images_.getMisses(); }
+
+private:
+    // The template's, or those of the user's file.
+    const TextEffects& getEffects() const { return effects_ ? *effects_ : data_->effects; }
+
+    bool updateSurface(sk_sp<SkSurface>& surface, SkISize size);
+    void updateLetters();
+    void draw(int time);
+    UserParam::Background getBackground(int time) const;
+    // Moves the letters to their places; answers the part of the canvas that they cover.
+    SkIRect drawLetters(const std::vector<PlacedCluster>& clusters, int time);
+    sk_sp<SkImage> drawLetter(const ClusterToken& cluster,
+                              const std::vector<ShaderUniform>& passes);
+    void dropPictures();
+
+    std::optional<TextData> data_;
+    UserParam user_;
+    std::optional<TextEffects> effects_;
+    std::vector<CharacterRange> highlights_;
+    TextLook look_;
+    bool dirty_ = true;  // something has changed since the last drawing
+
+    // What the pictures show.
+    std::optional<TextLook> drawn_;
+    std::optional<DrawResult> result_;
+    int drawnTime_ = 0;
+    SkTextFontManager fonts_;
+    ParaghToken paragraph_;
+    SkISize cell_ = {0, 0};  // the room of each letter
+
+    std::weak_ptr<SkiaContext> skia_;  // that the pictures belong to
+    sk_sp<SkSurface> surface_;         // the result
+    sk_sp<SkSurface> letterSurface_;
+    LFUCache<std::string, sk_sp<SkImage>> images_{100};  // of letters
+    SkTextEffectRenderer effectRenderer_;
+};
+
+}  // namespace duzevuzuve
