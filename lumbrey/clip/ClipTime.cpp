@@ -11,12 +11,18 @@
 using namespace lumbrey;
 using Kind = JqMediaType;
 
+// Whether the engine knows the times; else they are those that were last set.
+bool JqPlayerClip::plays() const {
+    return !isCopy && !(trackClip().getNdk().expired() && timed().getNdk().expired());
+}
+
 double JqPlayerClip::clipTrimin() const {
-    return isCopy ? inClipTrackTrimIn : seconds(trackClip().getTrimIn() + sticker().getTrimIn());
+    return !plays() ? inClipTrackTrimIn : seconds(trackClip().getTrimIn() + sticker().getTrimIn());
 }
 
 double JqPlayerClip::clipTrimout() const {
-    return isCopy ? inClipTrackTrimOut : seconds(trackClip().getTrimOut() + sticker().getTrimOut());
+    return !plays() ? inClipTrackTrimOut
+                    : seconds(trackClip().getTrimOut() + sticker().getTrimOut());
 }
 
 void JqPlayerClip::setClipTrimin(double in) {
@@ -64,11 +70,11 @@ void JqPlayerClip::setMinDuration(double length) {
 }
 
 double JqPlayerClip::clipInTrackIn() const {
-    return isCopy ? inClipTrackIn : seconds(trackClip().getTrackIn() + timed().getInPoint());
+    return !plays() ? inClipTrackIn : seconds(trackClip().getTrackIn() + timed().getInPoint());
 }
 
 double JqPlayerClip::clipInTrackOut() const {
-    return isCopy ? inClipTrackOut : seconds(trackClip().getTrackOut() + timed().getOutPoint());
+    return !plays() ? inClipTrackOut : seconds(trackClip().getTrackOut() + timed().getOutPoint());
 }
 
 void JqPlayerClip::setClipInTrackIn(double in) {

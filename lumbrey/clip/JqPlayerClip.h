@@ -82,8 +82,8 @@ public:
     std::shared_ptr<UxVideoMattingEffect> mattingEffect;
     int64_t clipUUID() const;  // that of videoClip; 0 without one
 
-    // Brings all values to new objects of the engine. Until then a copy answers with the times that
-    // it was given.
+    // Brings all values to new objects of the engine. Until then a copy, like an item that isn't in
+    // the film, answers with the times that it was given.
     void syncData();
     bool isCopy = false;
     bool needUpdateData = false;  // a copy's trims are applied, too
@@ -442,6 +442,7 @@ private:
     OrielTextAttributeConfiger& text() const;
     bool isOnMainTrack() const;
     bool isPictureInPicture() const;
+    bool plays() const;
     bool isMediaSticker() const;  // stickers, drawings and watermarks with a file
 
     // Bring stored values to the engine.

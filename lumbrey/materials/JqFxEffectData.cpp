@@ -1,5 +1,6 @@
 #include "lumbrey/materials/JqFxEffectData.h"
 
+#include "lumbrey/materials/InnerPath.h"
 #include "lumbrey/records/Fields.h"
 
 const lumbrey::Fields& JqFxEffectDataSound::fields() const {
@@ -10,6 +11,10 @@ const lumbrey::Fields& JqFxEffectDataSound::fields() const {
         {"mode", &M::mode},         {"file", &M::file},
     };
     return fields;
+}
+
+void JqFxEffectDataSound::didReadJson() {
+    lumbrey::keepInside(file);
 }
 
 const lumbrey::Fields& JqFxEffectParserData::fields() const {

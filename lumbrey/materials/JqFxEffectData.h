@@ -13,9 +13,10 @@ struct LUMBREY_API JqFxEffectDataSound : JqBaseModel {
     int start = 0;
     int volume = 0;
     int mode = 0;
-    std::string file;  // inside the folder
+    std::string file;  // inside the folder, or empty
 
     const lumbrey::Fields& fields() const override;
+    void didReadJson() override;
 };
 
 // An effect that covers the film.

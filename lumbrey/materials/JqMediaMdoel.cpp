@@ -4,6 +4,7 @@
 #include <array>
 #include <map>
 
+#include "lumbrey/materials/InnerPath.h"
 #include "lumbrey/records/Fields.h"
 
 namespace {
@@ -53,6 +54,7 @@ std::shared_ptr<JqParserDataEffect> firstEffect(const JqMediaMdoel& theme, int t
 }  // namespace
 
 void JqMediaMdoel::didReadJson() {
+    lumbrey::keepInside(path);
     userDurationArray = userDurations(*this);
     if (!supportSizes && !supportAspect.empty()) supportSizes = shapesOf(*this);
     if (supportSizes && std::ranges::count(*supportSizes, kSquare)) themeTypeF = true;
@@ -131,4 +133,8 @@ const lumbrey::Fields& JqAEMediaMdoel::fields() const {
         {"frameScale", &M::frameScale},
     };
     return fields;
+}
+
+void JqAEMediaMdoel::didReadJson() {
+    lumbrey::keepInside(path);
 }

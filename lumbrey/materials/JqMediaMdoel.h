@@ -72,4 +72,5 @@ struct LUMBREY_API JqAEMediaMdoel : JqBaseModel {
     double frameAspect = 0, frameScale = 0;
 
     const lumbrey::Fields& fields() const override;
+    void didReadJson() override;
 };

@@ -1,5 +1,6 @@
 #include "lumbrey/materials/JqThemeEntries.h"
 
+#include "lumbrey/materials/InnerPath.h"
 #include "lumbrey/records/Fields.h"
 
 const lumbrey::Fields& JqParserDataEffect::fields() const {
@@ -19,6 +20,10 @@ const lumbrey::Fields& JqParserDataEffect::fields() const {
         {"isglobal", &M::isglobal},
     };
     return fields;
+}
+
+void JqParserDataEffect::didReadJson() {
+    lumbrey::keepInside(path);
 }
 
 const lumbrey::Fields& JqPIPTextDataEffect::fields() const {
@@ -49,6 +54,10 @@ const lumbrey::Fields& JqParserDataMusic::fields() const {
     return fields;
 }
 
+void JqParserDataMusic::didReadJson() {
+    if (musicType != 2) lumbrey::keepInside(path);
+}
+
 const lumbrey::Fields& JqAESlotListParserData::fields() const {
     using M = JqAESlotListParserData;
     static const lumbrey::Fields fields{
@@ -67,6 +76,10 @@ const lumbrey::Fields& JqAESlotListParserData::fields() const {
     return fields;
 }
 
+void JqAESlotListParserData::didReadJson() {
+    lumbrey::keepInside(mediaSource);
+}
+
 const lumbrey::Fields& JqAEThemeStickerMdoel::fields() const {
     using M = JqAEThemeStickerMdoel;
     static const lumbrey::Fields fields{
@@ -74,6 +87,10 @@ const lumbrey::Fields& JqAEThemeStickerMdoel::fields() const {
         {"endTime", &M::endTime},       {"repeat", &M::repeat},     {"startTime", &M::startTime},
     };
     return fields;
+}
+
+void JqAEThemeStickerMdoel::didReadJson() {
+    lumbrey::keepInside(configPath);
 }
 
 const lumbrey::Fields& JqAEThemeFilterTransMdoel::fields() const {
@@ -94,6 +111,10 @@ const lumbrey::Fields& JqAEThemeHTMdoel::fields() const {
     return fields;
 }
 
+void JqAEThemeHTMdoel::didReadJson() {
+    lumbrey::keepInside(configPath);
+}
+
 const lumbrey::Fields& JqAEThemeAspectMdoel::fields() const {
     using M = JqAEThemeAspectMdoel;
     static const lumbrey::Fields fields{
@@ -103,12 +124,20 @@ const lumbrey::Fields& JqAEThemeAspectMdoel::fields() const {
     return fields;
 }
 
+void JqAEThemeAspectMdoel::didReadJson() {
+    lumbrey::keepInside(path);
+}
+
 const lumbrey::Fields& JqAEThemePathListMdoel::fields() const {
     using M = JqAEThemePathListMdoel;
     static const lumbrey::Fields fields{
         {"configPath", &M::configPath},
     };
     return fields;
+}
+
+void JqAEThemePathListMdoel::didReadJson() {
+    lumbrey::keepInside(configPath);
 }
 
 const lumbrey::Fields& JqKadiaEffectFreezeTime::fields() const {

@@ -7,7 +7,7 @@
 #include "lumbrey/records/JqBaseModel.h"
 
 // What theme and template files list. Times are milliseconds; a number that the file lacks is
-// empty where that differs from 0.
+// empty where that differs from 0. Paths lead to files of the theme: one that leads out is empty.
 
 // One effect of an ordinary theme.
 struct JqPIPTextDataEffect;
@@ -30,6 +30,7 @@ struct LUMBREY_API JqParserDataEffect : JqBaseModel {
     std::optional<double> is_water;
 
     const lumbrey::Fields& fields() const override;
+    void didReadJson() override;
 };
 
 // A text that becomes a picture beside the user's own.
@@ -55,6 +56,7 @@ struct LUMBREY_API JqParserDataMusic : JqBaseModel {
     int playMode = 0;
 
     const lumbrey::Fields& fields() const override;
+    void didReadJson() override;
 };
 
 // A place of a template that a film, photo, text or colour fills.
@@ -70,6 +72,7 @@ struct LUMBREY_API JqAESlotListParserData : JqBaseModel {
     bool premultied = false;  // the material's colours are multiplied by its alpha
 
     const lumbrey::Fields& fields() const override;
+    void didReadJson() override;
 };
 
 // Scenes of a theme that animates the whole film.
@@ -79,6 +82,7 @@ struct LUMBREY_API JqAEThemeStickerMdoel : JqBaseModel {
     std::string editable, repeat;
 
     const lumbrey::Fields& fields() const override;
+    void didReadJson() override;
 };
 
 struct LUMBREY_API JqAEThemeFilterTransMdoel : JqBaseModel {
@@ -93,6 +97,7 @@ struct LUMBREY_API JqAEThemeHTMdoel : JqBaseModel {
     std::optional<double> duration;
 
     const lumbrey::Fields& fields() const override;
+    void didReadJson() override;
 };
 
 struct LUMBREY_API JqAEThemeAspectMdoel : JqBaseModel {
@@ -100,12 +105,14 @@ struct LUMBREY_API JqAEThemeAspectMdoel : JqBaseModel {
     std::string path;
 
     const lumbrey::Fields& fields() const override;
+    void didReadJson() override;
 };
 
 struct LUMBREY_API JqAEThemePathListMdoel : JqBaseModel {
     std::string configPath;
 
     const lumbrey::Fields& fields() const override;
+    void didReadJson() override;
 };
 
 // What templates in step with music say of their moments; the session keeps it for the host.

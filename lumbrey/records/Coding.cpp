@@ -30,6 +30,7 @@ void ObjectReader::fill(JqBaseModel& record, const Json::Value& json) {
     clearFields(record);
     for (const Field& field : record.fields())
         if (json.isMember(field.name)) field.decode(record, json[field.name], *this);
+    if (objects_.isNull()) record.didReadJson();
 }
 
 namespace {

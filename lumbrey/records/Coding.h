@@ -7,6 +7,8 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <typeindex>
+#include <utility>
 #include <vector>
 
 #include "lumbrey/records/JqBaseModel.h"
@@ -26,21 +28,23 @@ private:
     std::vector<std::shared_ptr<const JqBaseModel>> records_;
 };
 
-// Makes the records again, each once. A material's JSON has them in place instead.
+// Makes the records of an archive again, each once. A material's JSON has no numbered objects:
+// there the records are in place.
 class ObjectReader {
 public:
-    explicit ObjectReader(const Json::Value& objects = {}) : objects_(objects) {}
+    explicit ObjectReader(const Json::Value& objects = Json::Value::nullSingleton())
+        : objects_(objects) {}
 
     void fill(JqBaseModel& record, const Json::Value& json);
 
-    // Null for what isn't a record of this class, and for one that would contain itself.
+    // Null for what isn't a record, and for one that would contain itself.
     template <class Model>
     std::shared_ptr<Model> find(const Json::Value& json) {
         if (json.isObject()) return make<Model>(json);
-        if (!json.isInt() || !objects_.isValidIndex(json.asUInt())) return nullptr;
-        const auto [known, isNew] = records_.try_emplace(json.asInt());
+        if (!json.isUInt() || !objects_.isValidIndex(json.asUInt())) return nullptr;
+        const auto [known, isNew] = records_.try_emplace({json.asUInt(), typeid(Model)});
         if (isNew) known->second = make<Model>(objects_[json.asUInt()]);
-        return std::dynamic_pointer_cast<Model>(known->second);
+        return std::static_pointer_cast<Model>(known->second);
     }
 
 private:
@@ -55,8 +59,8 @@ private:
         return record;
     }
 
-    const Json::Value objects_;
-    std::map<int, std::shared_ptr<JqBaseModel>> records_;
+    const Json::Value& objects_;
+    std::map<std::pair<unsigned, std::type_index>, std::shared_ptr<JqBaseModel>> records_;
     int depth_ = 0;
 };
 

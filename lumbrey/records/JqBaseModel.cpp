@@ -51,7 +51,6 @@ bool readJson(const std::string& json, JqBaseModel& record) {
     const Json::Value object = parse(json);
     if (!object.isObject()) return false;
     ObjectReader().fill(record, object);
-    record.didReadJson();
     return true;
 }
 

@@ -17,7 +17,7 @@ public:
 
     // In the order in which they are set: a setter may read those before it.
     virtual const lumbrey::Fields& fields() const = 0;
-    // Completes what a material's JSON says by what follows from it.
+    // After a material's JSON: adds what follows from it, and drops what can't be true.
     virtual void didReadJson() {}
 
 protected:

@@ -1,0 +1,262 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <fstream>
+#include <functional>
+#include <iterator>
+
+#include "lumbrey/clip/JqPlayerClip.h"
+#include "tests/lumbrey/Film.h"
+#include "tests/support/Fixtures.h"
+
+namespace {
+
+using Kind = JqMediaType;
+using Clip = std::shared_ptr<JqPlayerClip>;
+
+// A photo with every brightness from left to right and more red towards its bottom.
+std::string photo() {
+    static const std::string path = [] {
+        platform::Image image{60, 48, {}};
+        for (int y = 0; y < image.height; ++y)
+            for (int x = 0; x < image.width; ++x)
+                for (const int part : {4 * x, 4 * x - 3 * y, 4 * x - 3 * y, 255})
+                    image.rgba.push_back(uint8_t(std::max(part, 0)));
+        const std::string file = testing::TempDir() + "photo.png";
+        platform::writePng(file, image);
+        return file;
+    }();
+    return path;
+}
+
+// Gives the clip its object of the engine.
+void insert(Film& film, const Clip& clip) {
+    const auto stickers = film.timeline->getVideoStickerMgr();
+    switch (clip->mediaType) {
+        case Kind::kImage:
+        case Kind::kVideo:
+            clip->setVideoClip(film.main->insertClip(clip->clipFilePath(), 0));
+            if (!clip->isCopy) clip->setMinDuration(2);
+            break;
+        case Kind::kPipImage:
+            clip->setOverlayVideoClip(film.pictures->appendClip(clip->clipFilePath()));
+            clip->normEffect->setVideoCanvasHeightRatio(1);
+            break;
+        case Kind::kSticker:
+            clip->stickerClip = stickers->addVideoClipSticker(8);
+            clip->stickerClip->setFilePath(clip->clipFilePath());
+            clip->stickerClip->setVideoCanvasHeightRatio(1);
+            break;
+        case Kind::kSubtitle:
+            clip->subtitleClip = stickers->addSubtitleSticker(13);
+            break;
+        case Kind::kDynSubtitle:
+            clip->dynSubtitleClip = stickers->addDynSubtitleSticker(11);
+            break;
+        case Kind::kMosaic:
+            clip->mosaicClip = film.timeline->getVideoEffectMgr()->addWaterMarkRemoveEffect(16);
+            break;
+        default:
+            FAIL();
+    }
+}
+
+void remove(Film& film, const Clip& clip) {
+    if (clip->videoClip()) clip->videoClip()->removeFromParent();
+    if (clip->overlayVideoClip()) clip->overlayVideoClip()->removeFromParent();
+    if (clip->stickerClip) clip->stickerClip->removeFromParent();
+    if (clip->subtitleClip) clip->subtitleClip->removeFromParent();
+    if (clip->dynSubtitleClip) clip->dynSubtitleClip->removeFromParent();
+    if (clip->mosaicClip) clip->mosaicClip->removeFromParent();
+}
+
+Clip make(Film& film, int kind) {
+    const auto clip = JqPlayerClip::create();
+    clip->mediaType = kind;
+    clip->setClipFilePath(photo());
+    insert(film, clip);
+    if (kind == Kind::kImage) return clip;
+    clip->setClipInTrackIn(0);
+    clip->setClipInTrackOut(2);
+    clip->setClipText("Words\nand more");
+    clip->setClipPositionToZero({0.5, 0.5});
+    clip->setClipSizeToZero({0.4, 0.4});
+    clip->setMotion_speed(0.5);
+    clip->setMotion_loop(1);
+    clip->setTextFontSize(10);
+    clip->setTextColor(lumbrey::Color{1, 1, 1, 1});
+    return clip;
+}
+
+std::shared_ptr<JqKeyFrameModel> keyFrame() {
+    const auto frame = std::make_shared<JqKeyFrameModel>();
+    frame->keyFrame_ClipScale = 0.3;
+    frame->keyFrame_ClipPosition = {0.2, 0.3};
+    frame->keyFrame_ClipRotate = 30;
+    frame->keyFrame_opacity = 0.7;
+    frame->keyFrame_contrastAdjustVal = 0.3;
+    return frame;
+}
+
+struct Change {
+    const char* name;
+    std::vector<int> kinds;
+    std::function<void(JqPlayerClip&)> make;
+};
+
+const std::vector<int> kPlaced = {Kind::kImage, Kind::kPipImage, Kind::kSticker, Kind::kSubtitle,
+                                  Kind::kMosaic};
+const std::vector<int> kPictures = {Kind::kImage, Kind::kPipImage};
+const std::vector<int> kText = {Kind::kSubtitle};
+
+const char* const kFont = "/usr/share/fonts/truetype/dejavu/DejaVuSansMono.ttf";
+
+const Change kChanges[] = {
+    {"position", kPlaced,
+     [](auto& c) {
+         c.setClipPositionToZero({0.3, 0.2});
+     }},
+    {"size", kPlaced,
+     [](auto& c) {
+         c.setClipSizeToZero({0.3, 0.6});
+     }},
+    {"scale", kPlaced, [](auto& c) { c.setClipScale(0.7); }},
+    {"rotation",
+     {Kind::kImage, Kind::kPipImage, Kind::kSticker, Kind::kSubtitle},
+     [](auto& c) { c.setClipRotate(30); }},
+    {"alpha",
+     {Kind::kImage, Kind::kPipImage, Kind::kSticker, Kind::kSubtitle},
+     [](auto& c) { c.setClipAlpha(0.5); }},
+    {"upside down", kPictures, [](auto& c) { c.setClipFlipType(1); }},
+    {"mirror", kPictures, [](auto& c) { c.setClipFlipType(2); }},
+    {"crop", kPictures,
+     [](auto& c) {
+         c.setInClipRect({0.1, 0.2, 0.3, 0.4});
+     }},
+    {"turned crop", kPictures, [](auto& c) { c.setInClipRotate(20); }},
+    {"color behind",
+     {Kind::kImage},
+     [](auto& c) {
+         c.setBkColor(lumbrey::Color{1, 0, 0, 1});
+     }},
+    {"picture behind", {Kind::kImage}, [](auto& c) { c.setBKImageFilePath(fixture("lying.jpg")); }},
+    {"blurred picture behind",
+     {Kind::kImage},
+     [](auto& c) {
+         c.setBKImageFilePath(fixture("lying.jpg"));
+         c.setBKImageBlurValue(3);
+     }},
+    {"itself behind", {Kind::kImage}, [](auto& c) { c.setBKBlurValue(2); }},
+    {"blend mode", {Kind::kPipImage}, [](auto& c) { c.setOverlayBlendType(3); }},
+    {"mask", kPictures,
+     [](auto& c) {
+         c.setOverlayMaskType(3);
+         c.setOverlayMaskShowType(1);
+         c.setOverlayMaskCenter({0.4, 0.4});
+         c.setOverlayMaskRectSize({0.5, 0.3});
+         c.setOverlayMaskGradient(0.2);
+         c.setOverlayMaskRotation(0.5);
+     }},
+    {"contrast", kPictures, [](auto& c) { c.setContrast(0.3); }},
+    {"luminance", kPictures, [](auto& c) { c.setLuminance(0.3); }},
+    {"saturation", kPictures, [](auto& c) { c.setSaturation(0.3); }},
+    {"sharpness", kPictures, [](auto& c) { c.setSharpness(0.8); }},
+    {"hue", kPictures, [](auto& c) { c.setHue(0.3); }},
+    {"temperature", kPictures, [](auto& c) { c.setTemperature(0.3); }},
+    {"highlight", kPictures, [](auto& c) { c.setHighlight(0.3); }},
+    {"shadows", kPictures, [](auto& c) { c.setShadows(0.3); }},
+    {"vignette", kPictures, [](auto& c) { c.setVignette(0.3); }},
+    {"look", {Kind::kImage}, [](auto& c) { c.addClipFilterWithName("sepia"); }},
+    {"key frame",
+     {Kind::kImage, Kind::kPipImage, Kind::kSticker, Kind::kSubtitle},
+     [](auto& c) { c.setKeyFrameArray({keyFrame()}); }},
+    {"camera move", {Kind::kImage}, [](auto& c) { c.setPhotoClipAnimation(2); }},
+    {"from A to B",
+     {Kind::kImage},
+     [](auto& c) {
+         c.hasAtoB = true;
+         c.clipAPositionToZero = {0.1, 0.1};
+         c.clipAScale = 0.5;
+         c.setAtoBAnimation();
+     }},
+    {"animation",
+     {Kind::kSticker, Kind::kSubtitle},
+     [](auto& c) { c.setStickerAnimationType(1, 3, 1); }},
+    {"text", kText, [](auto& c) { c.setClipText("Other\nwords"); }},
+    {"font", kText, [](auto& c) { c.setTextFontFilePath(kFont); }},
+    {"font size", kText,
+     [](auto& c) {
+         c.setTextFontSize(40);
+         c.setTextStrokeWidth(2);
+     }},
+    {"text color", kText,
+     [](auto& c) {
+         c.setTextColor(lumbrey::Color{1, 0, 0, 1});
+     }},
+    {"gradient", kText,
+     [](auto& c) {
+         c.setTextGradientColors({{1, 0, 0, 1}, {0, 1, 0, 1}});
+     }},
+    {"alignment", kText, [](auto& c) { c.setTextAliginType(3); }},
+    {"stroke", kText,
+     [](auto& c) {
+         c.setTextStrokeWidth(4);
+         c.setTextStrokeColor(lumbrey::Color{1, 0, 0, 1});
+     }},
+    {"bold", kText, [](auto& c) { c.setTextBold(true); }},
+    {"italic", kText, [](auto& c) { c.setTextItalic(true); }},
+    {"shadow", kText, [](auto& c) { c.setTextShadow(true); }},
+    {"kerning", kText, [](auto& c) { c.setTextKern(9); }},
+    {"wrapping",
+     {Kind::kSubtitle},
+     [](auto& c) {
+         c.setClipText("A long text that never fits into one line");
+         c.setClipSizeToZero({0.1, 0.1});
+         c.setAutoWarp(true);
+     }},
+    {"crossing",
+     {Kind::kDynSubtitle},
+     [](auto& c) {
+         c.setMotion_director(2);
+         c.setMotion_speed(0.8);
+         c.setMotion_loop(1);
+         c.setClipRotate(10);
+         c.setTextBold(true);
+     }},
+};
+
+// The film's first picture; of what crosses the frame the whole film, for it comes in from outside.
+std::string look(Film& film, int kind) {
+    const std::string path =
+        testing::TempDir() + (kind == Kind::kDynSubtitle ? "look.mp4" : "look.jpg");
+    film.write(path);
+    std::ifstream file(path);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+// Whatever the user changes is seen, and a copy looks the same once it is in the film: this finds
+// every value that syncData forgets.
+TEST(Clip, CopiesLookLikeTheOriginal) {
+    const auto film = Film::create();
+    film->main->appendClip(fixture("still.png"))->setTrackDuration(2'000'000);
+    for (const Change& change : kChanges) {
+        for (const int kind : change.kinds) {
+            SCOPED_TRACE(std::string(change.name) + " of kind " + std::to_string(kind));
+            const Clip clip = make(*film, kind);
+            const auto before = look(*film, kind);
+            change.make(*clip);
+            const auto changed = look(*film, kind);
+            const Clip copy = clip->copy();
+            remove(*film, clip);
+            insert(*film, copy);
+            copy->syncData();
+            const auto copied = look(*film, kind);
+            remove(*film, copy);
+            EXPECT_FALSE(copy->isCopy);
+            EXPECT_TRUE(changed != before);
+            EXPECT_TRUE(copied == changed);
+        }
+    }
+}
+
+}  // namespace

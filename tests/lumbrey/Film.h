@@ -1,0 +1,57 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <filesystem>
+#include <optional>
+
+#include "kestrom/app/KestromEnvironment.h"
+#include "kestrom/app/UxTimelineContext.h"
+#include "platform/ImageFile.h"
+#include "platform/MainQueue.h"
+
+// A small timeline that clips are put on, as the session does it.
+struct Film : OrielExporterListener, std::enable_shared_from_this<Film> {
+    static std::shared_ptr<Film> create() {
+        KestromEnvironment::initEnv();
+        auto film = std::make_shared<Film>();
+        film->context = UxTimelineContext::create();
+        film->context->exporterDelegate = film;
+        film->timeline = film->context->getTimeline();
+        film->timeline->changeVideoSize(16, 9);
+        film->main = film->timeline->appendVideoTrack();
+        film->music = film->timeline->appendAudioTrack();
+        film->pictures = film->timeline->appendAuxVideoTrack();
+        return film;
+    }
+
+    // Writes the film, or its first picture, into the file.
+    void write(const std::string& path) {
+        const auto settings = ExportSettings::create();
+        settings->path = path;
+        settings->vsetting->width = 320;
+        settings->vsetting->height = 180;
+        ended = false;
+        context->compile(settings);
+        const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+        while (!ended && std::chrono::steady_clock::now() < limit)
+            platform::MainQueue::pump(std::chrono::milliseconds(5));
+        EXPECT_TRUE(ended);
+        context->stop();
+    }
+    platform::Image picture() {
+        const std::string path = testing::TempDir() + "lumbrey.jpg";
+        write(path);
+        return platform::readImage(path).value_or(platform::Image());
+    }
+
+    void onExportEnd() override { ended = true; }
+    void onExportError(const std::string& error) override { ADD_FAILURE() << error; }
+
+    std::shared_ptr<UxTimelineContext> context;
+    std::shared_ptr<OrielTimeline> timeline;
+    std::shared_ptr<OrielVideoTrack> main, pictures;
+    std::shared_ptr<OrielAudioTrack> music;
+    bool ended = false;
+};
