@@ -113,3 +113,23 @@ inline std::string colourSegmentation() {
     files.save(path);
     return path;
 }
+
+// A model for the detection of objects, as a folder: each quarter of its input of 64 x 64 pixels is
+// a person as far as it is red, a bicycle as far as it is green and a car as far as it is blue.
+inline std::string colourModel() {
+    std::vector<float> classes(80 * 3, 0);
+    for (int i = 0; i < 3; ++i) classes[size_t(i * 3 + i)] = 1;
+    const std::string path = temporaryFile("colours.mlmodelc");
+    std::filesystem::create_directories(path);
+    ModelFiles()
+        .layer("Input i 0 1 image 0=64 1=64 2=3")
+        .layer("Pooling quarters 1 1 image quarters 0=1 1=32 2=32 5=1")
+        .layer("Convolution classes 1 1 quarters classes 0=80 1=1 6=240")
+        .tagged(classes)
+        .layer("Reshape scores 1 1 classes scores 0=4 1=80")
+        .layer("MemoryData boxes 0 1 boxes 0=4 1=4")
+        .plain({16, 48, 16, 48, 16, 16, 48, 48, 32, 32, 32, 32, 32, 32, 32, 32})
+        .layer("Concat all 2 1 boxes scores all")
+        .save(path + "/model");
+    return path;
+}
