@@ -52,7 +52,16 @@ struct KESTROM_API UxAVRecordSetting {
     float appVolume = 1;
 };
 
-// Finds and follows objects in a film.
+// Finds and follows objects in a film, with two networks in ncnn's format: layers in a .param file,
+// weights with 32 or 16 bits in a .bin file.
+//
+// The first is a YOLO11 segmentation network for the 80 classes of COCO. It takes a picture as
+// "in0" (blue, green, red from 0 to 1) and gives "out0" with a row for each anchor, 64 numbers for
+// the box and one for each class; "out1" with a row of mask shares for each anchor; and "out2", the
+// masks that they are shares of.
+//
+// The second tells objects apart by their looks. It takes "images", 3 x 256 x 128 (red, green, blue
+// with the usual mean and deviation of photos), and gives "output", 512 numbers.
 struct KESTROM_API UxVideoInstanceExtractionConfig {
     static std::shared_ptr<UxVideoInstanceExtractionConfig> create() {
         return std::make_shared<UxVideoInstanceExtractionConfig>();

@@ -8,7 +8,7 @@
 #include <random>
 
 #include "kestrom/analysis/tracking/lapjv.h"
-#include "tests/analysis/ColourNetworks.h"
+#include "tests/support/ColourNetworks.h"
 
 namespace botsort {
 namespace {

@@ -4,7 +4,7 @@
 #include <thread>
 
 #include "kestrom/analysis/objects/YoloObjDetTaskRunner.h"
-#include "tests/analysis/ColourNetworks.h"
+#include "tests/support/ColourNetworks.h"
 
 namespace duzevuzuve {
 namespace {

@@ -3,7 +3,7 @@
 #include <opencv2/imgproc.hpp>
 
 #include "kestrom/analysis/objects/YOLO11_Track.h"
-#include "tests/analysis/ColourNetworks.h"
+#include "tests/support/ColourNetworks.h"
 
 namespace duzevuzuve {
 namespace {

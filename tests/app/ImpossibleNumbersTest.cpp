@@ -3,13 +3,16 @@
 #include <climits>
 #include <cmath>
 #include <cstdint>
+#include <thread>
 
 #include "kestrom/app/OrielMediaInfo.h"
 #include "kestrom/app/OrielVariantSpeed.h"
 #include "kestrom/app/UxTextLayoutCalculator.h"
+#include "kestrom/app/UxVideoInstanceExtractor.h"
 #include "kestrom/app/UxVideoLayoutAssistant.h"
 #include "kestrom/app/UxVideoThumbReader.h"
 #include "tests/app/Host.h"
+#include "tests/support/ColourNetworks.h"
 #include "tests/support/Fixtures.h"
 #include "tests/support/TemporaryFile.h"
 
@@ -175,6 +178,23 @@ const std::pair<const char*, Setter> kSetters[] = {
          const std::string film = fixture("red.mp4");
          const auto reader = UxVideoThumbReader::create(film, "", n.i, {n.f, n.f}, "");
          reader->requestThumbs({n.t, 0, n.t}), reader->getThumb(n.t, 100);
+     }},
+    {"objects",
+     [](Film&, const Numbers& n) {
+         const auto config = UxVideoInstanceExtractionConfig::create();
+         const std::string outlines = colourSegmentation(), looks = colourLooks();
+         config->yoloParamPath = outlines + ".param", config->yoloModelPath = outlines + ".bin";
+         config->reidParamPath = looks + ".param", config->reidModelPath = looks + ".bin";
+         config->trackingIntervalMs = config->returnIntervalMs = n.i;
+         config->extractionWidth = config->extractionHeight = config->returnMaxFrames = n.i;
+         config->detectionTargetSize = std::min(n.i, 640);  // larger ones only take their time
+         const auto input = UxJobInput::create();
+         input->inFile = fixture("red.mp4"), input->trimIn = ~n.t, input->trimOut = n.t;
+         const auto job = UxVideoInstanceExtractor::init(input.get(), config.get());
+         job->startJob();
+         std::this_thread::sleep_for(std::chrono::milliseconds(50));
+         job->getFrameTime(n.i), job->getFrameBitmap(n.i), job->getInstanceName(n.i);
+         job->frameHasInstance(n.i, n.i), job->getFrameInstancePoints(n.i, 0, nullptr, n.i);
      }},
     {"questions",
      [](Film& f, const Numbers& n) {
