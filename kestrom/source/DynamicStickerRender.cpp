@@ -97,6 +97,9 @@ void DynamicStickerRender::updateSeekInfoLocked() {
     queue_.flushQueue();
     queue_.pushQueue(seek_, nullptr, false);
     nextPts_ = seek_.sourcePeriod.start;
+    // Behind its end a picture keeps its last frame.
+    const SourceSettingAttribute settings = settings_.get();
+    if (!settings.loop) nextPts_ = std::min(nextPts_, settings.trimRange.getDuration() - 1);
     postProcessor_.flush();
     av_log(nullptr, AV_LOG_INFO, "animateSticker seekTo %f\n", double(nextPts_) / 1e6);
 }

@@ -30,6 +30,10 @@ TEST_P(StickerSourceTest, ShowsEachFrameAtItsTime) {
     EXPECT_EQ(clip.numberAt(3000000), kFrames - 1);
     EXPECT_EQ(clip.target->status, MediaRenderStatus::kEndOfStream);
 
+    clip.seek(0);
+    clip.seek(2500000);
+    EXPECT_EQ(clip.numberAt(2500000), kFrames - 1);
+
     std::mt19937 random(1);
     for (int i = 0; i < 30; ++i) {
         const int64_t time = random() % 1700000;
