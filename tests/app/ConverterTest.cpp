@@ -43,6 +43,7 @@ std::shared_ptr<UxJobDesc> describe(const std::string& in, const std::string& ou
 
 TEST(Converters, TellTheirDelegateHowTheyEnd) {
     const auto film = describe(fixture("bframes.ts"), "film.mp4");
+    const auto hevc = describe(fixture("open_gop_hevc.mp4"), "hevc.mp4");
     const auto sound = describe(fixture("sound.wav"), "sound.mp3");
     const auto looped = describe(fixture("sound.wav"), "looped.mp4");
     const auto reversed = describe(fixture("film.mp4"), "reversed.mp4");
@@ -55,6 +56,7 @@ TEST(Converters, TellTheirDelegateHowTheyEnd) {
         UxAVConverter::initAudioConverter(sound.get(), UxAudioEncSetting::create().get()),
         UxAVConverter::initVideoConverter(film.get(), nullptr, settings.get()),
         UxAVConverter::initVideoConverter(film.get(), nullptr, nullptr),
+        UxAVConverter::initVideoConverter(hevc.get(), nullptr, nullptr),
         UxAVConverter::initVideoRelooper(looped.get(), film->inputs[0].get()),
         UxAVReverser::init(reversed.get(), nullptr),
         UxAVReverser::init(reversed.get(), settings.get()),

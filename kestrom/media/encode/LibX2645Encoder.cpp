@@ -57,7 +57,7 @@ bool LibX2645Encoder::init_avctx(AVCodecContext* context, const EncSetting& sett
         av_dict_set(options, "preset", video.preset.empty() ? "ultrafast" : video.preset.c_str(),
                     0);
     }
-    context->refs = std::max(video.refs, 0);
+    context->refs = std::max(video.refs, 1);  // x265 takes no less
     av_dict_set_int(options, "refs", context->refs, 0);
     if (hasBFrames(codec)) {
         context->max_b_frames = std::max(video.maxbframes, 0);
