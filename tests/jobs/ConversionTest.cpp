@@ -190,6 +190,37 @@ TEST(Conversion, JoinsItsInputs) {
     EXPECT_EQ(numbered_video::readNumber(*pictures[61]), 1);
 }
 
+// A file describes its pictures once: those of another size or direction are fitted in.
+TEST(Conversion, JoinsPicturesOfAllShapes) {
+    const std::string bars = "-i " + fixture("bars.mp4") + " -t 1 -an ";
+    const std::string small = makeMedia("small.mp4", bars + "-vf scale=160:90:flags=neighbor");
+    const std::string plain = makeMedia("plain.mp4", bars);
+    const std::string turned =
+        makeMedia("turned.mp4", "-i " + plain + " -c copy -metadata:s:v rotate=270");
+    for (const char* name : {"shapes.mp4", "shapes.avi"}) {
+        const std::string out = temporaryFile(name);
+        ASSERT_EQ(run<VideoConverterWriter>(describe<CompressDesc>({plain, small, turned}, out)),
+                  "complete");
+        const auto pictures = watched::pictures(out);
+        ASSERT_EQ(pictures.size(), 75U);
+        for (size_t i = 0; i < 75; ++i) {
+            const AVFrame& picture = *pictures[i];
+            ASSERT_EQ(picture.width * 1000 + picture.height, 320180);
+            if (i < 50) {
+                ASSERT_EQ(numbered_video::readNumber(picture), i % 25);
+                continue;
+            }
+            const auto at = [&](int x, int y) {
+                return picture.data[0][y * picture.linesize[0] + x];
+            };
+            ASSERT_LT(at(10, 90), 30);  // beside the upright picture
+            int number = 0;
+            for (int bit = 0; bit < 10; ++bit) number |= (at(160, 9 + 18 * bit) > 125) << bit;
+            ASSERT_EQ(number, i % 25);
+        }
+    }
+}
+
 TEST(Relooper, RepeatsTheFilmUntilTheSoundEnds) {
     const std::string film =
         makeMedia("three.mp4", "-i " + fixture("bars.mp4") + " -t 3 -an -bf 2");

@@ -25,20 +25,23 @@ bool VideoConverterWriter::writeFile() {
     if (!begin(*desc_, get_videoconverter_muxer_name(format), total)) return false;
 
     int64_t offset = 0;
+    PictureLayout layout;  // of the first pictures, and so of all
     for (const JobInput& input : desc_->inputs) {
-        std::shared_ptr<AVConverter> audio, video;
+        std::shared_ptr<AudioConverter> audio;
+        std::shared_ptr<VideoConverter> video;
         if (hasAudio) {
             audio = std::make_shared<AudioConverter>(input, audioFormat, asetting, stopQuery());
             if (!audio->prepareConvert()) return fail("failed to prepare audio converter");
         }
         if (hasVideo) {
-            video = std::make_shared<VideoConverter>(input, format, vsetting, stopQuery());
+            video = std::make_shared<VideoConverter>(input, format, vsetting, stopQuery(), layout);
             if (!video->prepareConvert()) return fail("failed to prepare video converter");
         }
         AVConverterContext pictures(video, offset, input, frameDuration);
         AVConverterContext sound(audio, offset, input, 0);
         if (!append(&pictures, &sound)) return false;
         offset = std::max(pictures.endPosition(), sound.endPosition());
+        if (video) layout = video->layout();
     }
     return true;
 }
