@@ -61,21 +61,17 @@ bool JqPlayerClip::hasMusicData() const {
     return isMusic && sourceDuration() != 0;
 }
 
-void JqPlayerClip::applyVoice() {
-    if (mediaType == Kind::kVideo) orNone(videoClip()).setTone(pitch(), tempo(), rate());
-}
-
 void JqPlayerClip::setPitch(double semitones) {
     pitch = semitones;
-    applyVoice();
+    applySpeed();
 }
 
 void JqPlayerClip::setTempo(int change) {
     tempo = change;
-    applyVoice();
+    applySpeed();
 }
 
 void JqPlayerClip::setRate(int change) {
     rate = change;
-    applyVoice();
+    applySpeed();
 }

@@ -120,8 +120,19 @@ double JqPlayerClip::durationExcludeTransition() const {
 
 void JqPlayerClip::setSpeed(double factor) {
     speed = factor;
-    if (mediaType != Kind::kImage && mediaType != Kind::kPipImage) trackClip().setSpeed(factor);
-    if (mediaType == Kind::kVideo) orNone(audioClip).setSpeed(factor);
+    applySpeed();
+}
+
+// The engine has either a speed or another voice. A voice with a tempo is both, as far as tempos go.
+void JqPlayerClip::applySpeed() {
+    if (mediaType == Kind::kImage || mediaType == Kind::kPipImage) return;
+    const double tempoChange = 100 * (speed() * (1 + tempo() / 100.0) - 1);
+    const bool hasVoice = pitch() != 0 || tempo() != 0 || rate() != 0;
+    if (mediaType == Kind::kVideo && hasVoice && tempoChange >= -50 && tempoChange <= 100)
+        trackClip().setTone(pitch(), tempoChange, rate());
+    else
+        trackClip().setSpeed(speed());
+    changedVoice().setSpeed(speed());
 }
 
 void JqPlayerClip::setCurve(const std::vector<std::pair<double, double>>& speeds) {

@@ -132,8 +132,7 @@ void JqPlayerClip::syncData() {
     if (isCopy && (needUpdateData || isMediaSticker())) apply({"clipTrimin", "clipTrimout"});
     if (mediaType == Kind::kImage) apply({"minDuration"});
 
-    apply({"speed"});
-    applyVoice();
+    applySpeed();
     if (!mediaSpeedArray().empty()) apply({"mediaSpeedArray"});
     if (const auto curve = mediaCurveSpeedArray(); curve && !curve->empty())
         apply({"mediaCurveSpeedArray"});

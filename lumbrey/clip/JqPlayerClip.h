@@ -450,7 +450,7 @@ private:
     void applySize();
     void applyBackground();
     void applyFades();
-    void applyVoice();
+    void applySpeed();
     void applyFilter();
     void applyMatting();
     void applyMovement();

@@ -4,6 +4,7 @@
 #include <fstream>
 #include <functional>
 #include <iterator>
+#include <map>
 
 #include "lumbrey/clip/JqPlayerClip.h"
 #include "tests/lumbrey/Film.h"
@@ -36,7 +37,10 @@ void insert(Film& film, const Clip& clip) {
         case Kind::kImage:
         case Kind::kVideo:
             clip->setVideoClip(film.main->insertClip(clip->clipFilePath(), 0));
-            if (!clip->isCopy) clip->setMinDuration(2);
+            if (clip->mediaType == Kind::kImage && !clip->isCopy) clip->setMinDuration(2);
+            break;
+        case Kind::kMusic:
+            clip->musicClip = film.music->appendClip(clip->clipFilePath());
             break;
         case Kind::kPipImage:
             clip->setOverlayVideoClip(film.pictures->appendClip(clip->clipFilePath()));
@@ -64,6 +68,7 @@ void insert(Film& film, const Clip& clip) {
 void remove(Film& film, const Clip& clip) {
     if (clip->videoClip()) clip->videoClip()->removeFromParent();
     if (clip->overlayVideoClip()) clip->overlayVideoClip()->removeFromParent();
+    if (clip->musicClip) clip->musicClip->removeFromParent();
     if (clip->stickerClip) clip->stickerClip->removeFromParent();
     if (clip->subtitleClip) clip->subtitleClip->removeFromParent();
     if (clip->dynSubtitleClip) clip->dynSubtitleClip->removeFromParent();
@@ -73,9 +78,15 @@ void remove(Film& film, const Clip& clip) {
 Clip make(Film& film, int kind) {
     const auto clip = JqPlayerClip::create();
     clip->mediaType = kind;
-    clip->setClipFilePath(photo());
+    const bool isHeard = kind == Kind::kVideo || kind == Kind::kMusic;
+    clip->setClipFilePath(isHeard ? fixture("red.mp4") : photo());
     insert(film, clip);
-    if (kind == Kind::kImage) return clip;
+    if (isHeard) {
+        clip->setClipTrimin(0.2);
+        clip->setClipTrimout(1);
+        clip->setAudioLoop(false);
+    }
+    if (isHeard || kind == Kind::kImage) return clip;
     clip->setClipInTrackIn(0);
     clip->setClipInTrackOut(2);
     clip->setClipText("Words\nand more");
@@ -98,6 +109,13 @@ std::shared_ptr<JqKeyFrameModel> keyFrame() {
     return frame;
 }
 
+std::shared_ptr<JqSpeedModel> speed(double place, double factor) {
+    const auto point = std::make_shared<JqSpeedModel>();
+    point->currentTime = point->percentTime = place;
+    point->speedValue = factor;
+    return point;
+}
+
 struct Change {
     const char* name;
     std::vector<int> kinds;
@@ -109,6 +127,7 @@ const std::vector<int> kPlaced = {Kind::kImage, Kind::kPipImage, Kind::kSticker,
 const std::vector<int> kPictures = {Kind::kImage, Kind::kPipImage};
 const std::vector<int> kText = {Kind::kSubtitle};
 
+const std::vector<int> kSounds = {Kind::kVideo, Kind::kMusic};
 const char* const kFont = "/usr/share/fonts/truetype/dejavu/DejaVuSansMono.ttf";
 
 const Change kChanges[] = {
@@ -214,6 +233,29 @@ const Change kChanges[] = {
          c.setClipSizeToZero({0.1, 0.1});
          c.setAutoWarp(true);
      }},
+    {"volume", kSounds, [](auto& c) { c.setVolume(0.3); }},
+    {"mute", kSounds, [](auto& c) { c.setAudioSwtich(false); }},
+    {"speed", kSounds, [](auto& c) { c.setSpeed(2); }},
+    {"sound elsewhere", {Kind::kVideo}, [](auto& c) { c.setIsSeperationToMusic(true); }},
+    {"fade in", {Kind::kMusic}, [](auto& c) { c.setAudioFadein(true); }},
+    {"fade out", {Kind::kMusic}, [](auto& c) { c.setAudioFadeout(true); }},
+    {"other voice",
+     {Kind::kVideo},
+     [](auto& c) {
+         c.setPitch(5);
+         c.setTempo(10);
+         c.setSpeed(1.5);
+     }},
+    {"steps of speed",
+     {Kind::kVideo},
+     [](auto& c) {
+         c.setMediaSpeedArray({speed(0, 1), speed(0.5, 2), speed(1, 2)});
+     }},
+    {"curve of speed",
+     {Kind::kVideo},
+     [](auto& c) {
+         c.setMediaCurveSpeedArray({{speed(0, 1), speed(0.5, 3), speed(1, 1)}});
+     }},
     {"crossing",
      {Kind::kDynSubtitle},
      [](auto& c) {
@@ -225,12 +267,12 @@ const Change kChanges[] = {
      }},
 };
 
-// The film's first picture; of what crosses the frame the whole film, for it comes in from outside.
+// The film's first picture; the whole film where a picture doesn't tell.
 std::string look(Film& film, int kind) {
-    const std::string path =
-        testing::TempDir() + (kind == Kind::kDynSubtitle ? "look.mp4" : "look.jpg");
+    const bool isStill = kind != Kind::kVideo && kind != Kind::kMusic && kind != Kind::kDynSubtitle;
+    const std::string path = testing::TempDir() + (isStill ? "look.jpg" : "look.mp4");
     film.write(path);
-    std::ifstream file(path);
+    std::ifstream file(path, std::ios::binary);
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
@@ -238,22 +280,24 @@ std::string look(Film& film, int kind) {
 // every value that syncData forgets.
 TEST(Clip, CopiesLookLikeTheOriginal) {
     const auto film = Film::create();
-    film->main->appendClip(fixture("still.png"))->setTrackDuration(2'000'000);
+    film->main->appendClip(fixture("still.png"))->setTrackDuration(1'000'000);
+    std::map<int, std::string> untouched;
     for (const Change& change : kChanges) {
         for (const int kind : change.kinds) {
             SCOPED_TRACE(std::string(change.name) + " of kind " + std::to_string(kind));
             const Clip clip = make(*film, kind);
-            const auto before = look(*film, kind);
+            if (!untouched.contains(kind)) untouched[kind] = look(*film, kind);
             change.make(*clip);
-            const auto changed = look(*film, kind);
+            const std::string changed = look(*film, kind);
             const Clip copy = clip->copy();
+            copy->needUpdateData = true;
             remove(*film, clip);
             insert(*film, copy);
             copy->syncData();
-            const auto copied = look(*film, kind);
+            const std::string copied = look(*film, kind);
             remove(*film, copy);
             EXPECT_FALSE(copy->isCopy);
-            EXPECT_TRUE(changed != before);
+            EXPECT_TRUE(changed != untouched[kind]);
             EXPECT_TRUE(copied == changed);
         }
     }
