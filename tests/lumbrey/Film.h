@@ -32,6 +32,7 @@ struct Film : OrielExporterListener, std::enable_shared_from_this<Film> {
         settings->path = path;
         settings->vsetting->width = 320;
         settings->vsetting->height = 180;
+        settings->vsetting->framerate = framerate;
         ended = false;
         context->compile(settings);
         const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(60);
@@ -53,5 +54,6 @@ struct Film : OrielExporterListener, std::enable_shared_from_this<Film> {
     std::shared_ptr<OrielTimeline> timeline;
     std::shared_ptr<OrielVideoTrack> main, pictures;
     std::shared_ptr<OrielAudioTrack> music;
+    int framerate = 10;
     bool ended = false;
 };

@@ -1,6 +1,7 @@
 #include "kestrom/jobs/reverse/AVReverserJob.h"
 
 #include <algorithm>
+#include <cmath>
 #include <filesystem>
 #include <ranges>
 
@@ -116,7 +117,10 @@ bool AVReverserJob::encodeBatch() {
 bool AVReverserJob::encode(AVFrame* frame) {
     if (!encoder_) {
         VideoEncSetting setting = setting_;
-        setting.framerate = outFps_;
+        // Also says how long the last picture is shown: as long as the source's, so that a time
+        // counted from one end of either film shows the same picture.
+        const int fps = int(std::lround(input_.info.frameRate));
+        setting.framerate = fps > 0 && !convertFps_ ? fps : outFps_;
         setting.forceIdr = true;
         encoder_ = openFrameEncoder(setting, *frame, VideoOrientation(input_.info.rotation));
     }
