@@ -2,6 +2,7 @@
 
 #include "kestrom/app/EffectInterface.h"
 #include "kestrom/app/Numbers.h"
+#include "kestrom/templates/Engine1Common.h"
 #include "kestrom/templates/EngineInterfaces.h"
 #include "kestrom/templates/ImageFilterDataCache.h"
 #include "kestrom/templates/VideoEngine1ImageFilterEffect.h"
@@ -59,10 +60,8 @@ void UxTemplate<Base>::setJsonDuration(int64_t duration) {
 
 template <class Base>
 void UxTemplate<Base>::setEng1EffectDir(const std::string& folder) {
-    this->tell([&](Effect& effect) {
-        if (auto* engine = effect.as<Engine1Common>("eng1common"))
-            engine->setEffectDir(folder, false, effect.getTimelineVideoAspect());
-    });
+    this->tell(onInterface<Engine1Common>("eng1common",
+                                          [&](auto& engine) { engine.setEffectDir(folder); }));
 }
 
 template <class Base>

@@ -2,6 +2,9 @@
 
 #include <sys/time.h>
 
+#include <algorithm>
+#include <charconv>
+#include <cmath>
 #include <cstdarg>
 #include <cstdio>
 #include <ctime>
@@ -90,6 +93,14 @@ const char* stringPtr(const char* text) {
 }
 std::string toStdString(const char* text) {
     return text ? text : "";
+}
+
+float toFloat(std::string_view text) {
+    text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
+    if (text.starts_with('+')) text.remove_prefix(1);
+    float value = 0;
+    std::from_chars(text.data(), text.data() + text.size(), value);
+    return std::isfinite(value) ? value : 0;
 }
 
 namespace duzevuzuve {

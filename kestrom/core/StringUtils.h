@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <map>
 #include <string>
+#include <string_view>
 #include <vector>
 
 // printf into a string; at most 1023 characters are kept.
@@ -25,6 +26,10 @@ std::string convertDictToString(const std::map<std::string, std::string>& dict);
 std::map<std::string, std::string> convertStringToDict(const std::string& text);
 
 std::vector<std::string> split(const std::string& text, char separator);
+
+// The number that a text begins with, written as in files and not as in the user's language; 0 for
+// none or one that no float can hold.
+float toFloat(std::string_view text);
 
 // For log lines: "null" stands for a text that is missing or empty.
 const char* stringPtr(const std::string& text);

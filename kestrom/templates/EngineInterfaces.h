@@ -5,15 +5,6 @@
 // What the app's classes ask of the template engines: each by its id, of effects and transitions
 // alike.
 
-namespace Engine1 {
-
-class Engine1Common {  // "eng1common"
-public:
-    virtual void setEffectDir(const std::string& folder, bool force, float aspect) = 0;
-};
-
-}  // namespace Engine1
-
 namespace duzevuzuve {
 
 class Engine23Common {  // "eng23common"

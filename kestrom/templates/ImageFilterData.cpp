@@ -72,7 +72,7 @@ private:
     }
 
     int readInt() { return int(std::strtol(word().c_str(), nullptr, 10)); }
-    float readFloat() { return float(std::atof(word().c_str())); }
+    float readFloat() { return toFloat(word()); }
 
     std::vector<FilterProperty> readPropertyList() {
         std::vector<FilterProperty> properties;

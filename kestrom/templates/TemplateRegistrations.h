@@ -4,5 +4,6 @@ namespace duzevuzuve {
 
 // What the template engines make, by type name.
 void registerTemplates();
+void registerTemplateTransitions();  // is called by the first
 
 }  // namespace duzevuzuve

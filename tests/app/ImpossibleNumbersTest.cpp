@@ -3,6 +3,7 @@
 #include <climits>
 #include <cmath>
 #include <cstdint>
+#include <fstream>
 #include <thread>
 
 #include "kestrom/app/OrielMediaInfo.h"
@@ -133,6 +134,26 @@ const std::pair<const char*, Setter> kSetters[] = {
          if (filter) filter->setPower(n.f), filter->setPowerAtTime(0.5F, n.t);
          UxEngineFilter::setEng1FilterCacheSize(n.i);
      }},
+    {"theme",
+     [](Film& f, const Numbers& n) {
+         const std::string folder = temporaryFile("impossible");
+         std::filesystem::create_directories(folder);
+         std::ofstream(folder + "/data.xml")
+             << "<root><meshes><mesh/></meshes><materials><material shader='texture' "
+                "texture_id='-100' color='1,1,1,1'/></materials><scene duration='1'><screens>"
+                "<screen><object mesh_id='0' material_id='0'/></screen></screens></scene></root>";
+         const auto stickers = f.context->getTimeline()->getVideoStickerMgr();
+         if (const auto text = stickers->addEngineSubtitleSticker(n.i, 1)) {
+             text->setEng1EffectDir(folder), text->getTextAttributeConfiger()->setText("Text");
+             text->setEng1TextFixAspect(n.f), text->setJsonScale(n.f),
+                 text->setJsonAspect({n.f, 1});
+             text->setJsonDuration(n.t), text->setJsonEditorTime(n.t), text->setJsonPlayMode(n.i);
+             text->setPosition({n.f, 0, 0}), text->setOutPoint(n.t);
+         }
+         if (const auto transition = f.track->addEngineTransition(1, 0))
+             transition->setTransitionDuration(n.t), transition->setEng1EffectDir(folder);
+         f.track->addEngineTransition(n.i, n.i), f.track->addEngVideoTemplate(n.i);
+     }},
     {"caption",
      [](Film& f, const Numbers& n) {
          const auto stickers = f.context->getTimeline()->getVideoStickerMgr();
@@ -221,9 +242,9 @@ const std::pair<const char*, Setter> kSetters[] = {
      }},
     {"export channels", [](Film& f, const Numbers& n) { f.settings->asetting->channels = n.i; }},
     {"export sound",
-     [](Film& f, const Numbers& n) {
-         f.settings->asetting->samplerate = n.i, f.settings->asetting->bitrate = n.t;
-     }},
+     [](Film& f,
+        const Numbers&
+            n) { f.settings->asetting->samplerate = n.i, f.settings->asetting->bitrate = n.t; }},
 };
 
 }  // namespace

@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <fstream>
 
+#include "kestrom/core/PathUtils.h"
 #include "kestrom/templates/ImageFilterData.h"
+#include "kestrom/templates/ThemeData.h"
 #include "tests/damage/Damage.h"
 #include "tests/support/TemporaryFile.h"
 
@@ -19,6 +22,34 @@ TEST(Damaged, FilterFiles) {
                           size_t(picture.width) * picture.height *
                               VAV::Texture2D::getBytesPerPixel(picture.format));
             }
+        }
+    });
+}
+
+TEST(Damaged, Themes) {
+    const std::string folder = temporaryFile("theme"), path = folder + "/data.xml";
+    std::filesystem::create_directories(folder);
+    std::ofstream(path) << R"(<root version="0.2"><textures><texture file="a.png"/></textures>
+        <meshes><mesh><vertices>0,0,0;1,0,0;0,1,0;1,1,0</vertices><uv>0,0;1,0;0,1;1,1</uv>
+        <triangles>0,1,2,3,2,1</triangles></mesh></meshes>
+        <materials><material shader="texture" texture_id="0" color="1,1,1,1"/></materials>
+        <scene duration="2" frame_rate="25" play_mode="2"><screens><screen aspect="1.8">
+        <object mesh_id="0" material_id="0"><MCEObject SubU="2" SubV="2"/><animations>
+        <curve name="sprite_pos">0,1,2,3</curve><curve name="rotation.x">0,0.5</curve>
+        </animations></object></screen></screens><subtitle start_time="0.5" end_time="1" mode="1"/>
+        </scene></root>)";
+    tryDamaged({path}, 200, [](const Paths& copies) {
+        const auto theme = Engine1::ThemeData::loadDataXmlFromDir(findFileParentDir(copies[0]));
+        if (!theme || !theme->findScreen(1)) return;
+        for (const auto& mesh : theme->meshes) {
+            for (const uint16_t index : mesh.indices) EXPECT_LT(index, mesh.vertices.size());
+        }
+        for (int64_t t = 0; t < 5'000'000; t += 100'000) {
+            const int64_t time = theme->getTime(t, 5'000'000, t % 200'000 == 0);
+            const double frame = double(time) * theme->frameRate / 1e6;
+            theme->getTextTime(t, 5'000'000, false);
+            for (const auto& object : theme->findScreen(1)->objects)
+                EXPECT_TRUE(object.at(frame, theme->steps, {}).place.allFinite());
         }
     });
 }

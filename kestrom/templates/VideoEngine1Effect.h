@@ -1,0 +1,43 @@
+#pragma once
+
+#include "kestrom/effects/VideoTransformEffect.h"
+#include "kestrom/templates/Engine1Common.h"
+
+namespace Engine1 {
+
+// "engine1" and "eng1sticker": a theme around or over the film. Its slots hold the film's frame,
+// then the pictures that the properties "slotpic1" to "slotpic3" name.
+class VideoEngine1Effect : public duzevuzuve::VideoTransformEffect, public Engine1Common {
+public:
+    VideoEngine1Effect(std::weak_ptr<duzevuzuve::EffectHost> host, const char* type,
+                       duzevuzuve::EngineRole role);
+
+    bool needInputImage() override { return isSticker() && usesSlot(0); }
+    void deleteGpuResource(duzevuzuve::Graphic* graphic) override;
+    void* QueryInterface(std::string_view id) override;
+
+protected:
+    bool onCheckProp(const std::string& name, const duzevuzuve::PropValue& value) override;
+    bool onCheckStrProp(const std::string& name, const duzevuzuve::PropStrValue& value) override;
+    bool somethingDirty() override { return hasDirtyAttribute(duzevuzuve::kAttrEffectDir); }
+    std::vector<int64_t> getNewProgramTimes() const override { return {0}; }
+    bool doesEffectWork(duzevuzuve::VideoCommRenderEnv& env, int64_t t, int64_t parentDur) override;
+    duzevuzuve::MediaRenderState doRender(duzevuzuve::VideoCommRenderEnv& env,
+                                          duzevuzuve::VideoCustomRenderInfo& info) override;
+
+    // Draws the theme with all that its slots hold; false when it can't be drawn.
+    virtual bool drawTheme(duzevuzuve::VideoCommRenderEnv& env,
+                           const duzevuzuve::VideoCustomRenderInfo& info);
+    // The user's pictures, without those that can't be loaded.
+    std::vector<duzevuzuve::KGLTexture*> getSlotPictures(duzevuzuve::VideoCommRenderEnv& env);
+    int countSlotPictures() const;
+
+private:
+    struct SlotPicture {
+        std::string path;
+        std::shared_ptr<duzevuzuve::AutoVideoFrameGpuLoader> loader;
+    };
+    std::array<SlotPicture, 3> slots_;
+};
+
+}  // namespace Engine1

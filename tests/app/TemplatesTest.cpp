@@ -1,0 +1,93 @@
+// Templates as apps use them: chosen on the handles, seen in the export.
+
+#include <fstream>
+
+#include "tests/app/Host.h"
+#include "tests/support/Fixtures.h"
+#include "tests/support/MediaFile.h"
+#include "tests/support/TemporaryFile.h"
+
+namespace {
+
+std::string writeTheme(const std::string& name, const std::string& materials,
+                       const std::string& objects) {
+    const std::string folder = temporaryFile(name);
+    std::filesystem::create_directories(folder);
+    std::ofstream(folder + "/data.xml") << "<root><meshes><mesh/></meshes><materials>" << materials
+                                        << "</materials><scene duration='1'><screens><screen>"
+                                        << objects << "</screen></screens></scene></root>";
+    return folder;
+}
+
+std::string object(int material, const std::string& place) {
+    return "<object mesh_id='0' material_id='" + std::to_string(material) + "'><transform " +
+           place + "/></object>";
+}
+
+// The colour of a film's frame at a place from 0 to 1, y downwards: the first letter of its name.
+char colorAt(const AVFrame& frame, double x, double y) {
+    const auto read = [&](int plane, int width, int height) {
+        return frame.data[plane][int(y * height) * frame.linesize[plane] + int(x * width)];
+    };
+    const int blue = read(1, frame.width / 2, frame.height / 2);
+    const int red = read(2, frame.width / 2, frame.height / 2);
+    if (blue > 160) return 'b';
+    if (red > 160) return 'r';
+    if (blue < 90 && red < 90) return 'g';
+    return read(0, frame.width, frame.height) > 160 ? 'w' : '?';
+}
+
+}  // namespace
+
+TEST(Templates, AreSeenInTheExport) {
+    const auto host = std::make_shared<Host>();
+    const auto context = UxTimelineContext::create();
+    context->exporterDelegate = host;
+    const auto timeline = context->getTimeline();
+    timeline->changeVideoSize(320, 180);
+    const auto track = timeline->appendVideoTrack();
+    track->appendClip(fixture("blue.mp4"), 0, 1000000);
+    track->appendClip(fixture("lime.mp4"), 0, 1000000);
+
+    // The old clip on the left, the new one on the right.
+    const auto transition = track->addEngineTransition(1, 0);
+    ASSERT_TRUE(transition);
+    transition->setTransitionDuration(400000);
+    transition->setEng1EffectDir(
+        writeTheme("join",
+                   "<material shader='texture' texture_id='-100' color='1,1,1,1'/>"
+                   "<material shader='texture' texture_id='-101' color='1,1,1,1'/>",
+                   object(0, "position='-0.5,0,0' scale='1,2,1'") +
+                       object(1, "position='0.5,0,0' scale='1,2,1'")));
+    // A red bar above everything.
+    const auto frame = timeline->getVideoEffectMgr()->addEngineEffect(0, 1);
+    ASSERT_TRUE(frame);
+    frame->setEng1EffectDir(writeTheme("frame", "<material shader='color' color='1,0,0,1'/>",
+                                       object(0, "position='0,0.9,0' scale='2,0.2,1'")));
+    const auto title = timeline->getVideoStickerMgr()->addEngineSubtitleSticker(0, 1);
+    ASSERT_TRUE(title);
+    title->setEng1EffectDir(
+        writeTheme("title", "<material shader='texture' texture_id='-100' color='1,1,1,1'/>",
+                   object(0, "position='0,-0.5,0' scale='1,0.4,1'")));
+    title->getTextAttributeConfiger()->setText("Hello");
+    title->getTextAttributeConfiger()->setTextColor({1, 1, 1, 1});
+
+    const auto settings = ExportSettings::create();
+    settings->path = temporaryFile("templates.mp4");
+    settings->vsetting->width = 320, settings->vsetting->height = 180;
+    context->compile(settings);
+    ASSERT_TRUE(host->waitFor("export end"));
+
+    const auto frames = MediaFile(settings->path).decode(AVMEDIA_TYPE_VIDEO);
+    ASSERT_NEAR(double(frames.size()), 48, 1);
+    for (const auto& [number, left, right] :
+         {std::tuple{10, 'b', 'b'}, {24, 'b', 'g'}, {40, 'g', 'g'}}) {
+        const AVFrame& picture = *frames[size_t(number)];
+        EXPECT_EQ(colorAt(picture, 0.1, 0.2), left) << number;
+        EXPECT_EQ(colorAt(picture, 0.9, 0.2), right) << number;
+        EXPECT_EQ(colorAt(picture, 0.5, 0.05), 'r') << number;
+        int letters = 0;
+        for (double x = 0.25; x < 0.75; x += 0.005) letters += colorAt(picture, x, 0.76) == 'w';
+        EXPECT_GT(letters, 10) << number;
+    }
+}
