@@ -43,4 +43,11 @@ std::string Bundle::findImage(const std::string& name) const {
     return {};
 }
 
+std::string Bundle::find(const std::string& name, const std::string& type) const {
+    if (name.empty() || folder_.empty()) return {};
+    const auto path = std::filesystem::path(folder_) / (type.empty() ? name : name + "." + type);
+    std::error_code unreadable;
+    return std::filesystem::exists(path, unreadable) ? path.string() : "";
+}
+
 }  // namespace platform

@@ -17,6 +17,8 @@ public:
 
     // The path of a picture of that name, whatever its format; empty when there is none.
     std::string findImage(const std::string& name) const;
+    // The same for anything else, a folder too, by its name and its ending without the dot.
+    std::string find(const std::string& name, const std::string& type) const;
 
 private:
     std::string folder_;

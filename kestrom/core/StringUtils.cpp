@@ -11,9 +11,7 @@
 #include <regex>
 #include <sstream>
 
-extern "C" {
-#include <libavutil/md5.h>
-}
+#include "platform/Digest.h"
 
 std::string vformat2string(const char* format, ...) {
     char text[1024];
@@ -46,20 +44,8 @@ std::string GetLocalTime() {
                           int(now.tv_usec / 1000));
 }
 
-char toHexChar(uint8_t value) {
-    return char(value < 10 ? '0' + value : 'a' + value - 10);
-}
-
 std::string calMd5String(const std::string& text) {
-    if (text.empty()) return {};
-    uint8_t digest[16];
-    av_md5_sum(digest, reinterpret_cast<const uint8_t*>(text.data()), int(text.size()));
-    std::string hex;
-    for (const uint8_t byte : digest) {
-        hex += toHexChar(byte >> 4);
-        hex += toHexChar(byte & 0xF);
-    }
-    return hex;
+    return text.empty() ? text : platform::md5(text);
 }
 
 std::string convertDictToString(const std::map<std::string, std::string>& dict) {

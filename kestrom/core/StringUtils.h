@@ -17,7 +17,6 @@ std::string TimeFormatConvert(int64_t us);
 // The local time as yyyymmddhhmmss and milliseconds, without separators.
 std::string GetLocalTime();
 
-char toHexChar(uint8_t value);
 // Lower-case hexadecimal; empty for an empty text.
 std::string calMd5String(const std::string& text);
 

@@ -1,12 +1,14 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <fstream>
 #include <functional>
 #include <iterator>
 #include <map>
 
 #include "lumbrey/clip/JqPlayerClip.h"
+#include "platform/Device.h"
 #include "tests/lumbrey/Film.h"
 #include "tests/support/Fixtures.h"
 
@@ -301,6 +303,77 @@ TEST(Clip, CopiesLookLikeTheOriginal) {
             EXPECT_TRUE(copied == changed);
         }
     }
+}
+
+// Drafts outlive the place of the app's folder, and files lie elsewhere, too.
+TEST(Clip, FindsItsFile) {
+    const std::string documents = testing::TempDir() + "app/Documents";
+    std::filesystem::create_directories(documents + "/films");
+    std::filesystem::copy_file(fixture("red.mp4"), documents + "/films/red.mp4",
+                               std::filesystem::copy_options::overwrite_existing);
+    const std::string elsewhere = testing::TempDir() + "take #2.mp4";
+    std::filesystem::copy_file(fixture("red.mp4"), elsewhere,
+                               std::filesystem::copy_options::overwrite_existing);
+    std::string& folder = platform::Device::current().documents;
+    const std::string before = std::exchange(folder, documents);
+
+    const std::pair<std::string, std::string> paths[] = {
+        {"/old/Documents/app/Documents/films/red.mp4", documents + "/films/red.mp4"},
+        {"/old/Documents/films/red.mp4#5", documents + "/films/red.mp4#5"},
+        {"/old/Documents/gone.mp4", documents + "/gone.mp4"},
+        {"ipod-library://item/song.m4a", "ipod-library://item/song.m4a"},
+        {elsewhere, elsewhere}};
+    for (const auto& [given, found] : paths) {
+        const auto clip = JqPlayerClip::create();
+        clip->mediaType = Kind::kVideo;
+        clip->setClipFilePath(given);
+        EXPECT_EQ(clip->clipFilePath(), found);
+        const bool isThere = given.find("gone") == given.npos && given.find("ipod") == given.npos;
+        EXPECT_EQ(clip->getMediaClipSize(), (isThere ? lumbrey::Size{320, 180} : lumbrey::Size()))
+            << given;
+    }
+    folder = before;
+
+    const auto lying = JqPlayerClip::create();
+    lying->mediaType = Kind::kVideo;
+    lying->setClipFilePath(fixture("rotated.mp4"));
+    EXPECT_EQ(lying->getMediaClipSize(), (lumbrey::Size{240, 320}));
+    EXPECT_EQ(lying->clipAspect, 0.75);
+    EXPECT_TRUE(lying->currentMediaClipNeedReplaceWH());
+}
+
+TEST(Clip, KeepsItsCurveWhenItIsTrimmed) {
+    const auto film = Film::create();
+    const Clip clip = make(*film, Kind::kVideo);  // plays 0.2 to 1 s
+    clip->setMediaCurveSpeedArray({{speed(0, 1), speed(0.5, 3), speed(1, 1)}});
+    const std::string curve = clip->videoClip()->getVariantSpeed();
+    clip->setClipTrimin(0.4);
+    clip->setClipTrimout(0.8);
+    const auto points = *clip->mediaCurveSpeedArray();
+    EXPECT_NEAR(points[0]->percentTime, -0.5, 1e-9);
+    EXPECT_NEAR(points[1]->percentTime, 0.5, 1e-9);
+    EXPECT_NEAR(points[2]->percentTime, 1.5, 1e-9);
+
+    const Clip copy = clip->copy();
+    insert(*film, copy);
+    copy->needUpdateData = true;
+    copy->syncData();
+    EXPECT_EQ(copy->videoClip()->getVariantSpeed(), curve);
+}
+
+TEST(Clip, EndsACameraMove) {
+    const auto film = Film::create();
+    const Clip clip = make(*film, Kind::kImage);
+    const std::string still = look(*film, Kind::kImage);
+    clip->setPhotoClipAnimation(2);
+    clip->setMinDuration(4);
+    const auto frameUpTo = [&](int64_t time) {
+        return clip->normEffect->findKeyframeTime("position", time, 0);
+    };
+    EXPECT_EQ(frameUpTo(10'000'000), 4'000'000);
+    EXPECT_EQ(frameUpTo(3'999'999), 0);  // none where it ended before
+    clip->setPhotoClipAnimation(0);
+    EXPECT_EQ(look(*film, Kind::kImage), still);
 }
 
 }  // namespace
