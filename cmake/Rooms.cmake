@@ -46,14 +46,20 @@ function(kestrom_examples)
   endforeach()
 endfunction()
 
-# One benchmark program a file: bench/decode.cpp becomes bench_decode.
+# One benchmark program a file: bench/decode.cpp becomes bench_decode. Those of the editing session
+# link what its users do.
 function(kestrom_benches)
-  file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/bench/*.cpp)
+  file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/bench/*.cpp
+       ${CMAKE_SOURCE_DIR}/bench/lumbrey/*.cpp)
   list(REVERSE KESTROM_ROOMS)
   foreach(source ${sources})
     get_filename_component(name ${source} NAME_WE)
     add_executable(bench_${name} EXCLUDE_FROM_ALL ${source})
-    target_link_libraries(bench_${name} PRIVATE ${KESTROM_ROOMS})
+    if(source MATCHES "/lumbrey/")
+      target_link_libraries(bench_${name} PRIVATE lumbrey)
+    else()
+      target_link_libraries(bench_${name} PRIVATE ${KESTROM_ROOMS})
+    endif()
     target_compile_definitions(bench_${name} PRIVATE FFMPEG_TOOLS="${FFMPEG_HOME}/bin")
   endforeach()
 endfunction()

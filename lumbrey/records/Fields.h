@@ -22,7 +22,8 @@ public:
     Field(const char* name, Get Owner::*get, Set Owner::*set)
         : name(name),
           encode([=](const JqBaseModel& record, ObjectWriter& writer) {
-              return toJson(read(static_cast<const Owner&>(record), get), writer);
+              auto value = read(static_cast<const Owner&>(record), get);
+              return value == decltype(value){} ? Json::Value() : toJson(value, writer);
           }),
           decode([=](JqBaseModel& record, const Json::Value& json, ObjectReader& reader) {
               decltype(read(std::declval<const Owner&>(), get)) value{};
@@ -40,6 +41,7 @@ public:
     }
 
     std::string name;
+    // Null for zero, false or nothing, which is what a reader takes for a missing value.
     std::function<Json::Value(const JqBaseModel&, ObjectWriter&)> encode;
     // Zero, false or nothing where the JSON value has another type.
     std::function<void(JqBaseModel&, const Json::Value&, ObjectReader&)> decode;

@@ -5,15 +5,15 @@
 namespace lumbrey {
 namespace {
 
-Json::Value parse(const std::string& text) {
+// False for a text that isn't JSON; what was read up to the fault is there all the same.
+bool parse(const std::string& text, Json::Value& json) {
     const std::unique_ptr<Json::CharReader> reader(Json::CharReaderBuilder().newCharReader());
-    Json::Value json;
     try {
-        if (!reader->parse(text.data(), text.data() + text.size(), &json, nullptr)) return {};
+        return reader->parse(text.data(), text.data() + text.size(), &json, nullptr);
     } catch (const Json::Exception&) {  // nested too deeply
-        return {};
+        json = {};
+        return false;
     }
-    return json;
 }
 
 }  // namespace
@@ -39,7 +39,8 @@ std::string archive(const JqBaseModel& record) {
 }
 
 bool unarchive(const std::string& text, JqBaseModel& record) {
-    const Json::Value archive = parse(text);
+    Json::Value archive;
+    parse(text, archive);
     if (!archive.isObject() || !archive["objects"].isArray()) return false;
     const Json::Value& objects = archive["objects"];
     if (objects.empty() || !objects[0].isObject()) return false;
@@ -48,8 +49,8 @@ bool unarchive(const std::string& text, JqBaseModel& record) {
 }
 
 bool readJson(const std::string& json, JqBaseModel& record) {
-    const Json::Value object = parse(json);
-    if (!object.isObject()) return false;
+    Json::Value object;
+    if (!parse(json, object) || !object.isObject()) return false;
     ObjectReader().fill(record, object);
     return true;
 }

@@ -80,7 +80,7 @@ TEST(Records, DamagedArchivesGiveWhatCanBeRead) {
         std::string text = whole;
         for (int n = 0; n < 3; ++n) {
             const size_t place = random() % text.size();
-            switch (random() % 4) {
+            switch (random() % 5) {
                 case 0:
                     text[place] = char(random());
                     break;
@@ -101,7 +101,7 @@ TEST(Records, DamagedArchivesGiveWhatCanBeRead) {
         ++readable;
         lumbrey::archive(*clip->copy());
     }
-    EXPECT_GT(readable, 50);
+    EXPECT_GT(readable, 300);
 
     // A record that contains itself, one of another class, and one that isn't there.
     const auto clip = JqPlayerClip::create();
