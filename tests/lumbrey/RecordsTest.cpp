@@ -93,6 +93,9 @@ TEST(Records, DamagedArchivesGiveWhatCanBeRead) {
                 case 3:
                     text.insert(place, text.substr(random() % text.size(), random() % 40));
                     break;
+                case 4:
+                    text.resize(place + 1);
+                    break;
             }
             if (text.empty()) text = "x";
         }
