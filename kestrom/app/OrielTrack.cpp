@@ -3,11 +3,13 @@
 #include "kestrom/app/Numbers.h"
 #include "kestrom/effects/transitions/BuiltInTransitions.h"
 #include "kestrom/host/EngineNames.h"
+#include "kestrom/timeline/VideoCollageTrack.h"
 #include "kestrom/timeline/VideoMainTrack.h"
 
 using duzevuzuve::AudioFadeAttribute;
 using duzevuzuve::Clip;
 using duzevuzuve::Track;
+using duzevuzuve::VideoCollageTrack;
 using duzevuzuve::VideoMainTrack;
 using duzevuzuve::VideoTrack;
 
@@ -209,5 +211,12 @@ bool OrielVideoTrack::hasTransition(const std::shared_ptr<OrielClip>& clip, bool
 void OrielVideoTrack::removeVideoTemplate() {
     tell([](Track& track) {
         if (auto* main = mainTrack(track)) main->getTransitionMgr()->removeVideoTemplate();
+    });
+}
+
+std::shared_ptr<UxVideoCollage> OrielVideoTrack::setCollageEffect(const std::string& name) {
+    return ask([&](Track& track) {
+        auto* collages = dynamic_cast<VideoCollageTrack*>(&track);
+        return collages ? std::make_shared<UxVideoCollage>(collages->createCollage(name)) : nullptr;
     });
 }

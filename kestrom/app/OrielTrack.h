@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "kestrom/app/OrielClip.h"
+#include "kestrom/app/UxVideoCollage.h"
 #include "kestrom/app/UxVideoTransition.h"
 
 namespace duzevuzuve {
@@ -98,6 +99,9 @@ public:
     void removeAllTransition();
     bool hasTransition(const std::shared_ptr<OrielClip>& clip, bool front) const;
     void removeVideoTemplate();
+
+    // Collage tracks only: what shows the clips together; "clzcollage" is the only kind.
+    std::shared_ptr<UxVideoCollage> setCollageEffect(const std::string& name);
 
 private:
     std::shared_ptr<UxVideoEffectManager> effects_;

@@ -16,7 +16,7 @@ KGL::VertexFormat PosVertexPainter::getVertexFormat() const {
 ShaderProgramCreateInfo PosVertexPainter::describe(const char* fragmentShader) const {
     // An attribute of two floats reads as (x, y, 0).
     return {.vertexShader = R"(
-precision mediump float;
+precision highp float;
 attribute vec3 in_pos;
 uniform vec3 offset;
 varying vec2 uv;
@@ -47,19 +47,6 @@ void main() { gl_FragColor = multiplied(color); }
 )");
     if (blend_) info.renderState = blendState(KGL::BlendOp::One, KGL::BlendOp::InvSrcAlpha);
     return info;
-}
-
-MeshShapeFillPainter::MeshShapeFillPainter(bool flat) : PosVertexPainter(flat) {
-    uniforms_.addUniformValue("tex", &tex_);
-}
-
-ShaderProgramCreateInfo MeshShapeFillPainter::getShaderProgramCreateInfo() {
-    return describe(R"(
-precision mediump float;
-uniform sampler2D tex;
-varying vec2 uv;
-void main() { gl_FragColor = texture2D(tex, uv); }
-)");
 }
 
 }  // namespace duzevuzuve

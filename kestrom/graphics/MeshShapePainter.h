@@ -39,16 +39,4 @@ private:
     const bool blend_;
 };
 
-// Cuts the shape of a mesh out of a texture that covers the whole target.
-class MeshShapeFillPainter : public PosVertexPainter {
-public:
-    explicit MeshShapeFillPainter(bool flat);
-
-protected:
-    ShaderProgramCreateInfo getShaderProgramCreateInfo() override;
-
-private:
-    UniformSampler tex_;
-};
-
 }  // namespace duzevuzuve

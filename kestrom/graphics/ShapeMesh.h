@@ -13,8 +13,7 @@ public:
     explicit Rect3DMesh(float halfWidth = 1, float halfHeight = 1);
 };
 
-// A box around the origin with round corners. It waits for the collages. Setting what it already
-// has costs nothing.
+// A box around the origin with round corners. Setting what it already has costs nothing.
 class RoundBox3DMesh : public GraphicIndexMesh<Pos3DVertex> {
 public:
     RoundBox3DMesh() { buildMesh(); }

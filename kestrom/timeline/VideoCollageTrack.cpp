@@ -6,8 +6,8 @@
 
 namespace duzevuzuve {
 
-std::shared_ptr<VideoEffect> VideoCollageTrack::createCollage(const std::string& name) {
-    auto collage = CollageFactory::create(timeline_, name);
+std::shared_ptr<VideoCollage> VideoCollageTrack::createCollage(const std::string& name) {
+    auto collage = VideoCollage::create(timeline_, name);
     std::unique_lock lock(mutex_);
     collage_ = collage;
     collageChanged_ = true;
@@ -37,6 +37,7 @@ int64_t VideoCollageTrack::updateClipTrackRangeLocked(int) {
 MediaRenderState VideoCollageTrack::onRenderImage(VideoCommRenderEnv& env,
                                                   VideoCustomRenderInfo& info) {
     if (collageChanged_) {
+        if (renderCollage_) renderCollage_->deleteGpuResource(env.graphic);
         std::unique_lock lock(mutex_);
         renderCollage_ = collage_;
         collageChanged_ = false;
@@ -47,17 +48,31 @@ MediaRenderState VideoCollageTrack::onRenderImage(VideoCommRenderEnv& env,
         pictures.directDraw(env);
         return state;
     }
-    std::vector<std::shared_ptr<KGLRenderTarget>> targets;  // held until they are joined
     for (auto& clip : videoClips_) {
+        // One that isn't there yet keeps its slot.
+        const size_t slot = pictures.images.size();
+        pictures.images.push_back(nullptr);
         auto* video = clip->QueryVideoClip();
         if (!video || !video->tickImage(env, info.pts)) continue;
-        auto target = targets.emplace_back(video->getTarget(env.graphic, video->getMediaAspect()));
-        auto result = renderClip(env, info, *video, target.get());
+        KGLRenderTarget* target = getClipTarget(env.graphic, slot, video->getMediaAspect());
+        if (!target) continue;
+        auto result = renderClip(env, info, *video, target);
         if (!env.merge(result, state)) return state;
-        pictures.addImage(target->colorTexture.get());
+        pictures.images.back() = target->colorTexture.get();
     }
     state.updateStateIfNeed(renderCollage_->render(env, pictures));
     return state;
+}
+
+// No larger than the clip is seen.
+KGLRenderTarget* VideoCollageTrack::getClipTarget(Graphic* graphic, size_t slot, float aspect) {
+    const auto size = renderCollage_->getShownSize(int(slot), aspect, graphic->getCanvasSize());
+    if (size.width == 0) return nullptr;
+    if (slot >= clipTargets_.size()) clipTargets_.resize(slot + 1);
+    auto& target = clipTargets_[slot];
+    if (!target || target->size != size)
+        target = graphic->getKGLGraphic()->createRenderTarget(size);
+    return target.get();
 }
 
 void VideoCollageTrack::onTickImage(VideoCommRenderEnv& env, int64_t pts, int64_t duration) {
@@ -71,12 +86,14 @@ bool VideoCollageTrack::onNeedRenderWhenPause(VideoCommRenderEnv& env, int64_t p
 }
 
 void VideoCollageTrack::onDeleteGpuResource(Graphic* graphic) {
+    clipTargets_.clear();
     if (renderCollage_) renderCollage_->deleteGpuResource(graphic);
 }
 
 void VideoCollageTrack::onStopVideoRender() {
     collageChanged_ = true;
     renderCollage_ = nullptr;
+    clipTargets_.clear();
 }
 
 }  // namespace duzevuzuve

@@ -1,15 +1,12 @@
 #pragma once
 
-#include "kestrom/effects/EffectFactory.h"
+#include "kestrom/templates/VideoCollage.h"
 #include "kestrom/timeline/VideoTrack.h"
 
 namespace duzevuzuve {
 
-class VideoCollageTrack;
-using CollageFactory = EffectFactory<VideoEffect, VideoCollageTrack>;
-
-// Clips that play at the same time and are joined into one picture by a collage effect, which gets
-// them in list order.
+// Clips that play at the same time and are joined into one picture by a collage, whose slots they
+// fill in list order.
 class VideoCollageTrack : public VideoTrack {
 public:
     using VideoTrack::VideoTrack;
@@ -17,7 +14,7 @@ public:
     VideoTrackType getVideoTrackType() const override { return kVideoTrackCollage; }
 
     // Null for an unknown name; the track is black then, as it is before the first call.
-    std::shared_ptr<VideoEffect> createCollage(const std::string& name);
+    std::shared_ptr<VideoCollage> createCollage(const std::string& name);
 
 protected:
     // Every clip runs from its own start to the end of the longest one:
@@ -33,9 +30,12 @@ protected:
     void onStopVideoRender() override;
 
 private:
-    std::shared_ptr<VideoEffect> collage_;  // under the track's lock
+    KGLRenderTarget* getClipTarget(Graphic* graphic, size_t slot, float aspect);
+
+    std::shared_ptr<VideoCollage> collage_;  // under the track's lock
     std::atomic<bool> collageChanged_ = false;
-    std::shared_ptr<VideoEffect> renderCollage_;  // the video render thread's
+    std::shared_ptr<VideoCollage> renderCollage_;  // this and the next: the video render thread's
+    std::vector<std::shared_ptr<KGLRenderTarget>> clipTargets_;
 };
 
 }  // namespace duzevuzuve

@@ -134,6 +134,22 @@ const std::pair<const char*, Setter> kSetters[] = {
          if (filter) filter->setPower(n.f), filter->setPowerAtTime(0.5F, n.t);
          UxEngineFilter::setEng1FilterCacheSize(n.i);
      }},
+    {"collage",
+     [](Film& f, const Numbers& n) {
+         const std::string layout = temporaryFile("impossible layout");
+         std::ofstream(layout) << "width: 16 height: 9 box_count: 1 box: 0 0 8 9";
+         const auto track = f.context->getTimeline()->appendVideoCollageTrack();
+         track->appendClip(fixture("blue.mp4"), 0, 100000);
+         const auto collage = track->setCollageEffect("clzcollage");
+         collage->setClassicCollageFile(layout, false), collage->setHLSlot(n.i);
+         for (const int slot : {0, n.i}) {
+             collage->setPosition(slot, {n.f, n.f, 0}), collage->setScale(slot, {n.f, 1});
+             collage->setRotateDegree(slot, n.f), collage->getSlotArea(slot);
+         }
+         collage->pickSlot({n.f, n.f}, true), collage->setBorderWidth(n.f);
+         collage->setBorderRoundRadius(n.f), collage->setHLWidth(n.f);
+         collage->setBackGroundMode(n.i), collage->setBackGroundBlurLevel(n.i);
+     }},
     {"theme",
      [](Film& f, const Numbers& n) {
          const std::string folder = temporaryFile("impossible");

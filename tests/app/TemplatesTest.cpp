@@ -33,8 +33,25 @@ char colorAt(const AVFrame& frame, double x, double y) {
     const int red = read(2, frame.width / 2, frame.height / 2);
     if (blue > 160) return 'b';
     if (red > 160) return 'r';
-    if (blue < 90 && red < 90) return 'g';
+    if (blue < 110 && red < 110) return 'g';
     return read(0, frame.width, frame.height) > 160 ? 'w' : '?';
+}
+
+char colorAt(const platform::Image& picture, double x, double y) {
+    const uint8_t* pixel = &picture.rgba[(size_t(y * picture.height) * size_t(picture.width) +
+                                          size_t(x * picture.width)) *
+                                         4];
+    const auto [darkest, brightest] = std::minmax({pixel[0], pixel[1], pixel[2]});
+    if (brightest - darkest < 60) return darkest > 160 ? 'w' : '?';
+    return "rgb"[std::find(pixel, pixel + 3, brightest) - pixel];
+}
+
+// Nine rows of sixteen.
+template <class ColorAt>
+std::string colorsOf(ColorAt colorAt) {
+    std::string colors;
+    for (int i = 0; i < 9 * 16; ++i) colors += colorAt((i % 16 + 0.5) / 16, (i / 16 + 0.5) / 9);
+    return colors;
 }
 
 }  // namespace
@@ -90,4 +107,64 @@ TEST(Templates, AreSeenInTheExport) {
         for (double x = 0.25; x < 0.75; x += 0.005) letters += colorAt(picture, x, 0.76) == 'w';
         EXPECT_GT(letters, 10) << number;
     }
+}
+
+TEST(Templates, JoinClipsInACollage) {
+    const std::string layout = temporaryFile("layout");
+    std::ofstream(layout) << "width: 16 height: 9 box_count: 4 box: -4 2.25 8 4.5 box: 4 2.25 8 "
+                             "4.5 box: -4 -2.25 8 4.5 box: 4 -2.25 8 4.5";
+    const auto host = std::make_shared<Host>();
+    const auto context = UxTimelineContext::create();
+    context->editorDelegate = host;
+    context->exporterDelegate = host;
+    const auto timeline = context->getTimeline();
+    timeline->changeVideoSize(320, 180);
+    const auto track = timeline->appendVideoCollageTrack();
+    EXPECT_FALSE(timeline->appendVideoTrack()->setCollageEffect("clzcollage"));
+    for (const char* name : {"lime.mp4", "red.mp4", "blue.mp4", "red.mp4"})
+        track->appendClip(fixture(name), 0, 1000000);
+    const auto collage = track->setCollageEffect("clzcollage");
+    ASSERT_TRUE(collage);
+    EXPECT_EQ(collage->getSlotCount(), 0);
+    EXPECT_EQ(collage->getSlotArea(0), (UxVec4{0.5F, 0.5F, 0, 0}));
+    EXPECT_EQ(collage->pickSlot({0.2F, 0.2F}, false), -1);
+
+    collage->setClassicCollageFile(layout, false);
+    collage->setRotateDegree(1, 30), collage->setScale(1, {1.2F, 1.2F});
+    collage->setPosition(2, {0.5F, 0, 0}), collage->setScale(2, {5, 5});
+    EXPECT_EQ(collage->getSlotCount(), 4);
+    EXPECT_EQ(collage->getSlotArea(3), (UxVec4{0.5F, 0.5F, 0.5F, 0.5F}));
+    EXPECT_EQ(collage->pickSlot({0.2F, 0.2F}, false), 0);
+    EXPECT_EQ(collage->pickSlot({0.2F, 0.2F}, true), 1);
+
+    const auto settings = ExportSettings::create();
+    settings->path = temporaryFile("collage.mp4");
+    settings->vsetting->width = 320, settings->vsetting->height = 180;
+    context->compile(settings);
+    ASSERT_TRUE(host->waitFor("export end"));
+    const auto frames = MediaFile(settings->path).decode(AVMEDIA_TYPE_VIDEO);
+    ASSERT_EQ(frames.size(), 30U);
+    const std::string exported =
+        colorsOf([&](double x, double y) { return colorAt(*frames[15], x, y); });
+    EXPECT_EQ(exported.substr(0, 14), "ggggggggrrrrrr");
+    EXPECT_EQ(exported.substr(16 * 8 + 4), "bbbbrrrrrrrr");
+
+    context->stop();
+    const auto window = UxLiveWindow::create();
+    window->resize({320, 180});
+    window->enterWindow();
+    context->connectWindow(window);
+    context->play();
+    context->pause();
+    context->seekWithForce(500000, true);
+    std::string shown;
+    pumpUntil(
+        [&] {
+            const int request = context->captureFrame();
+            if (host->waitFor("frame " + std::to_string(request)) && host->picture)
+                shown = colorsOf([&](double x, double y) { return colorAt(*host->picture, x, y); });
+            return shown == exported;
+        },
+        std::chrono::seconds(10));
+    EXPECT_EQ(shown, exported);
 }

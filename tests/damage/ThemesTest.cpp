@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "kestrom/core/PathUtils.h"
+#include "kestrom/templates/CollageData.h"
 #include "kestrom/templates/ImageFilterData.h"
 #include "kestrom/templates/ThemeData.h"
 #include "tests/damage/Damage.h"
@@ -52,4 +53,34 @@ TEST(Damaged, Themes) {
                 EXPECT_TRUE(object.at(frame, theme->steps, {}).place.allFinite());
         }
     });
+}
+
+TEST(Damaged, Collages) {
+    const std::string boxes = temporaryFile("boxes"), layers = temporaryFile("layers");
+    std::ofstream(boxes) << "width: 16 height: 9 box_count: 2 box: -4 0 8 9 box: 4 0 8 9";
+    std::ofstream out(layers, std::ios::binary);
+    const auto write = [&](auto value) {
+        out.write(reinterpret_cast<const char*>(&value), sizeof(value));
+    };
+    for (const int32_t number : {64, 36, 2}) write(number);
+    for (int layer = 0; layer < 2; ++layer) {
+        out << std::string(68, 'x');
+        for (const int32_t number : {4, 4, 3, 2}) write(number);
+        for (const float side : {0.1F, 0.1F, 0.9F, 0.9F}) write(side);
+        write(int32_t{48});
+        out << std::string(48, 'x');
+    }
+    out.close();
+    for (const std::string& path : {boxes, layers}) {
+        tryDamaged({path}, 150, [&](const Paths& copies) {
+            const auto data = path == boxes ? VAV::CollageData::loadBoxes(copies[0])
+                                            : VAV::CollageData::loadLayers(copies[0]);
+            if (!data) return;
+            EXPECT_EQ(data->slots.size(), data->seen.size());
+            EXPECT_GT(data->aspect, 0);
+            for (const auto& slot : data->slots) EXPECT_GT(slot.halfSize.minCoeff(), 0);
+            for (float at = -1.5F; at < 1.5F; at += 0.1F)
+                EXPECT_LT(data->pickSlot({at, at}), int(data->slots.size()));
+        });
+    }
 }

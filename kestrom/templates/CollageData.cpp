@@ -1,0 +1,172 @@
+#include "kestrom/templates/CollageData.h"
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cmath>
+#include <cstring>
+#include <fstream>
+#include <iterator>
+#include <optional>
+
+#include "kestrom/core/FFmpeg.h"
+#include "kestrom/core/StringUtils.h"
+#include "kestrom/graphics/CoordinateSpace.h"
+
+namespace VAV {
+
+namespace {
+
+bool isArea(const CollageArea& area) {
+    return area.center.allFinite() && area.halfSize.allFinite() && area.halfSize.minCoeff() > 0;
+}
+
+// The part of a mask that isn't black, and its neighbours, which smooth its edge.
+CollageArea findSeen(const Texture2D& mask) {
+    const int step = Texture2D::getBytesPerPixel(mask.format);
+    Eigen::Array2i first(mask.width, mask.height), last(-1, -1);
+    for (int y = 0; y < mask.height; ++y) {
+        for (int x = 0; x < mask.width; ++x) {
+            if (mask.pixels[(size_t(y) * mask.width + x) * step] == 0) continue;
+            first = first.min(Eigen::Array2i(x, y));
+            last = last.max(Eigen::Array2i(x, y));
+        }
+    }
+    if (last.x() < 0) return {};
+    const Eigen::Array2f size(mask.width, mask.height);
+    const Eigen::Array2f start = (first.cast<float>() - 1) / size;
+    const Eigen::Array2f end = (last.cast<float>() + 2) / size;
+    return {(start.max(0) + end.min(1) - 1).matrix(), (end.min(1) - start.max(0)).matrix()};
+}
+
+// Little-endian values one after the other.
+class Bytes {
+public:
+    explicit Bytes(const std::string& path) : in_(path, std::ios::binary) {}
+
+    bool isOpen() const { return in_.is_open(); }
+    bool isComplete() const { return bool(in_); }
+    void skip(int bytes) { in_.ignore(bytes); }
+    template <class Value>
+    Value read() {
+        static_assert(std::endian::native == std::endian::little);
+        Value value{};
+        in_.read(reinterpret_cast<char*>(&value), sizeof(value));
+        return value;
+    }
+    // As many as there are.
+    std::vector<uint8_t> read(int32_t count) {
+        std::vector<uint8_t> bytes;
+        for (constexpr int32_t kStep = 1 << 20; in_ && count > 0; count -= kStep) {
+            const size_t known = bytes.size();
+            bytes.resize(known + size_t(std::min(count, kStep)));
+            in_.read(reinterpret_cast<char*>(&bytes[known]), std::min(count, kStep));
+        }
+        return bytes;
+    }
+
+private:
+    std::ifstream in_;
+};
+
+}  // namespace
+
+std::shared_ptr<const CollageData> CollageData::loadBoxes(const std::string& path) {
+    std::ifstream in(path);
+    if (!in) {
+        av_log(nullptr, AV_LOG_ERROR, "classiclayout file %s not found.\n", path.c_str());
+        return nullptr;
+    }
+    std::string word;
+    const auto number = [&] {
+        word.clear();
+        in >> word;
+        return toFloat(word);
+    };
+    // A box has its centre, measured from the layout's, and its size.
+    Eigen::Array2f size(0, 0);
+    std::vector<Eigen::Array4f> boxes;
+    float count = 0;
+    while (in >> word) {
+        if (word == "width:") size.x() = number();
+        if (word == "height:") size.y() = number();
+        if (word == "box_count:") count = number();
+        if (word == "box:") {
+            for (float& side : boxes.emplace_back()) side = number();
+        }
+    }
+    auto data = std::make_shared<CollageData>();
+    data->aspect = size.x() / size.y();
+    for (const Eigen::Array4f& box : boxes)
+        data->slots.push_back(
+            {(2 * box.head<2>() / size).matrix(), (box.tail<2>() / size).matrix()});
+    if (float(boxes.size()) != count) {
+        av_log(nullptr, AV_LOG_ERROR, "classiclayout file %s boxCount not match, %g vs %zu\n",
+               path.c_str(), count, boxes.size());
+        return nullptr;
+    }
+    if (boxes.empty() || size.minCoeff() <= 0 || !std::ranges::all_of(data->slots, isArea)) {
+        av_log(nullptr, AV_LOG_ERROR, "classiclayout file %s has no boxes to fill\n", path.c_str());
+        return nullptr;
+    }
+    data->seen = data->slots;
+    return data;
+}
+
+std::shared_ptr<const CollageData> CollageData::loadLayers(const std::string& path) {
+    Bytes in(path);
+    if (!in.isOpen()) {
+        av_log(nullptr, AV_LOG_ERROR, "PIP file %s is not found!\n", path.c_str());
+        return nullptr;
+    }
+    auto data = std::make_shared<CollageData>();
+    const auto width = in.read<int32_t>(), height = in.read<int32_t>();
+    if (width > 0 && height > 0) data->aspect = float(width) / float(height);
+    bool sound = true;
+    for (auto left = in.read<int32_t>(); left > 0 && sound; --left) {
+        in.skip(68);
+        const auto pictureWidth = in.read<int32_t>(), pictureHeight = in.read<int32_t>();
+        const auto format = in.read<int32_t>(), type = in.read<int32_t>();
+        const auto box = in.read<std::array<float, 4>>();  // from 0 to 1, like the picture's rows
+        Layer layer{
+            type == 2   ? Layer::kSlot
+            : type == 3 ? Layer::kMultiply
+            : type == 4 ? Layer::kAdd
+                        : Layer::kOver,
+            Texture2D::create(pictureWidth, pictureHeight, format, in.read(in.read<int32_t>()))};
+        sound = in.isComplete() && layer.picture;
+        if (sound && layer.kind == Layer::kSlot) {
+            layer.slot = int(data->slots.size());
+            data->seen.push_back(findSeen(*layer.picture));
+            const auto [l, t, r, b] = box;
+            data->slots.push_back({{l + r - 1, t + b - 1}, {r - l, b - t}});
+            sound = isArea(data->slots.back());
+        }
+        data->layers.push_back(std::move(layer));
+    }
+    if (!sound || data->slots.empty()) {
+        av_log(nullptr, AV_LOG_ERROR, "PIP file %s is damaged or has no slots\n", path.c_str());
+        return nullptr;
+    }
+    return data;
+}
+
+int CollageData::pickSlot(const Eigen::Vector2f& point) const {
+    for (const Layer& layer : layers) {
+        if (layer.kind != Layer::kSlot) continue;
+        const Texture2D& mask = *layer.picture;
+        const Eigen::Array2f at = duzevuzuve::NCSToGCS({point.x(), point.y(), 0});
+        if (!(at >= 0 && at <= 1).all()) continue;
+        const int x = std::min(int(at.x() * float(mask.width)), mask.width - 1);
+        const int y = std::min(int(at.y() * float(mask.height)), mask.height - 1);
+        const int step = Texture2D::getBytesPerPixel(mask.format);
+        if (mask.pixels[(size_t(y) * mask.width + x) * step] != 0) return layer.slot;
+    }
+    if (!layers.empty()) return -1;
+    const auto found = std::ranges::find_if(slots, [&](const CollageArea& slot) {
+        return ((point - slot.center).array().abs() < slot.halfSize.array()).all();
+    });
+    return found == slots.end() ? -1 : int(found - slots.begin());
+}
+
+}  // namespace VAV

@@ -1,0 +1,210 @@
+#include "kestrom/templates/VideoCollage.h"
+#include "tests/templates/TemplatePictures.h"
+
+using VAV::CollageData;
+
+namespace duzevuzuve {
+namespace {
+
+using Color = std::array<uint8_t, 4>;
+constexpr Color kRed{255, 0, 0, 255}, kGreen{0, 255, 0, 255}, kBlue{0, 0, 255, 255},
+    kWhite{255, 255, 255, 255}, kBlack{0, 0, 0, 255}, kGrey{90, 90, 90, 255};
+
+std::string writeFile(const std::string& content) {
+    static int count = 0;
+    const std::string path = temporaryFile("collage" + std::to_string(++count));
+    std::ofstream(path, std::ios::binary) << content;
+    return path;
+}
+
+// Four equal boxes, in the order upper left, upper right, lower left, lower right.
+constexpr char kFour[] = R"(layout_count: 1 layout_begin width: 1600 height: 900 box_count: 4
+    box: -400 225 800 450 box: 400 225 800 450 box: -400 -225 800 450 box: 400 -225 800 450
+    layout_end)";
+
+class PIPFile {
+public:
+    PIPFile(int width, int height) { add(width), add(height); }
+
+    // y = 0 is the first row, which is the lowest on the canvas.
+    template <class Pixel>
+    PIPFile& layer(int type, std::array<float, 4> box, int width, int height, Pixel pixel) {
+        ++count_;
+        layers_.append(68, '\0');
+        add(width, layers_), add(height, layers_), add(4, layers_), add(type, layers_);
+        for (const float side : box) add(side, layers_);
+        add(width * height * 4, layers_);
+        for (int y = 0; y < height; ++y) {
+            for (int x = 0; x < width; ++x) add(pixel(x, y), layers_);
+        }
+        return *this;
+    }
+    std::string content() const {
+        std::string all = head_;
+        add(count_, all);
+        return all + layers_;
+    }
+
+private:
+    template <class Value>
+    static void add(const Value& value, std::string& to) {
+        to.append(reinterpret_cast<const char*>(&value), sizeof(value));
+    }
+    void add(int value) { add(value, head_); }
+
+    std::string head_, layers_;
+    int32_t count_ = 0;
+};
+
+// A grey frame with two holes, the lower one on the left and the upper one on the right.
+PIPFile twoHoles() {
+    const auto hole = [](int left, int bottom) {
+        return [=](int x, int y) {
+            return x >= left && x < left + 24 && y >= bottom && y < bottom + 24 ? kWhite : kBlack;
+        };
+    };
+    return PIPFile(64, 64)
+        .layer(1, {0, 0, 1, 1}, 64, 64, [](int, int) { return kGrey; })
+        .layer(2, {4 / 64.F, 4 / 64.F, 28 / 64.F, 28 / 64.F}, 64, 64, hole(4, 4))
+        .layer(2, {36 / 64.F, 36 / 64.F, 60 / 64.F, 60 / 64.F}, 64, 64, hole(36, 36));
+}
+
+class CollageTest : public TemplatePictures {
+protected:
+    // Pictures of one colour each, red in the upper left corner.
+    void render(std::vector<Color> colors, KGL::Extent2D size = {320, 180}) {
+        std::vector<std::shared_ptr<KGLRenderTarget>> pictures;
+        target_ = gpu()->createRenderTarget(size);
+        VideoCommRenderEnv env{.states = &states_, .graphic = &graphic};
+        VideoCustomRenderInfo info(true, 0, 2000000, target_.get(), false);
+        for (const Color& color : colors) {
+            const auto upload = texture({160, 90}, [=](uint32_t x, uint32_t y) {
+                return x < 40 && y >= 60 ? kRed : color;
+            });
+            pictures.push_back(gpu()->createRenderTarget(upload->size));
+            graphic.drawUnchanged(upload.get(), pictures.back().get());
+            info.addImage(pictures.back()->colorTexture.get());
+        }
+        EXPECT_TRUE(collage.render(env, info).rendered);
+        read();
+    }
+    void expect(const Eigen::Vector2f& at, Color color) {
+        const int x = int((at.x() + 1) / 2 * float(shown_.width));
+        const int y = int((1 - at.y()) / 2 * float(shown_.height));
+        for (int i = 0; i < 3; ++i)
+            EXPECT_NEAR(value(x, y, i), color[size_t(i)], 2) << at.transpose();
+    }
+
+    VideoCollage collage{host};
+};
+
+// Slots and colours at places in NCS: what is picked is what is seen there.
+struct Seen {
+    Eigen::Vector2f at;
+    int slot;
+    Color color;
+};
+
+TEST_F(CollageTest, ShowsAndPicksBoxes) {
+    collage.setCollageData(writeFile(kFour), false);
+    collage.setFloatVal("borderwidth", 0.1);
+    collage.setFloatVal("roundradius", 2);  // as 1: round ends
+    collage.setIntVal("bgmode", 1);
+    collage.setVec4Val("bgcolor", {1, 1, 0, 1});
+    collage.setRotate(1, {90, 0, 0, -1}, false);
+    collage.setScale(1, {0.5, 0.5});
+    collage.setScale(4, {9, 9});  // neither is there
+    collage.setTranslate(-1, {9, 9, 0});
+    collage.setTranslate(2, {0.5, 0, 0});
+    render({kGreen, kBlue, kWhite});
+    const Color yellow{255, 255, 0, 255};
+    for (const Seen& seen : {Seen{{-0.5f, 0.5f}, 0, kGreen},
+                             {{-0.85f, 0.75f}, 0, kRed},
+                             {{-0.97f, 0.97f}, 0, yellow},  // beside the round corner
+                             {{0.5f, 0.5f}, 1, kBlue},
+                             {{0.59f, 0.83f}, 1, kRed},  // the picture's corner, turned clockwise
+                             {{-0.75f, -0.5f}, 2, kBlack},  // moved away
+                             {{-0.25f, -0.7f}, 2, kWhite},
+                             {{0.5f, -0.7f}, 3, kWhite}}) {  // the last clip once more
+        expect(seen.at, seen.color);
+        EXPECT_EQ(collage.pickSlot(seen.at), seen.slot) << seen.at.transpose();
+    }
+    EXPECT_EQ(collage.pickSlot({0, 0.5f}), -1);
+    EXPECT_EQ(collage.getSlotArea(1).center, Eigen::Vector2f(0.5f, 0.5f));
+    EXPECT_EQ(collage.getSlotArea(4).halfSize, Eigen::Vector2f(0, 0));
+    EXPECT_NEAR(collage.getCollageAspect(), 16 / 9.f, 1e-5f);
+}
+
+TEST_F(CollageTest, ShowsAndPicksPlacesOfATemplate) {
+    collage.setCollageData(writeFile(twoHoles().content()), true);
+    collage.setScale(0, {3, 3});
+    render({kGreen, kBlue}, {256, 256});
+    for (const Seen& seen : {Seen{{0, 0}, -1, kGrey},
+                             {{-0.5f, -0.5f}, 0, kGreen},
+                             {{-0.5f, 0.5f}, -1, kGrey},
+                             {{-0.85f, -0.85f}, 0, kGreen},  // fills its place, and no more
+                             {{-0.95f, -0.95f}, -1, kGrey},
+                             {{0.5f, 0.5f}, 1, kBlue},
+                             {{0.2f, 0.6f}, 1, kRed},
+                             {{0.5f, 0.85f}, 1, kBlack}}) {
+        expect(seen.at, seen.color);
+        EXPECT_EQ(collage.pickSlot(seen.at), seen.slot) << seen.at.transpose();
+    }
+}
+
+TEST_F(CollageTest, OutlinesTheChosenSlot) {
+    for (const bool layers : {false, true}) {
+        collage.setCollageData(writeFile(layers ? twoHoles().content() : kFour), layers);
+        collage.setIntVal("hlslot", 1);
+        collage.setVec4Val("hlcolor", {1, 0, 1, 1});
+        collage.setFloatVal("hlwidth", 0.1);
+        render({kGreen, kGreen, kGreen, kGreen}, {256, 256});
+        const float left = layers ? 0.125f : 0;
+        expect({left + 0.02f, 0.5f}, {255, 0, 255, 255});
+        expect({left + 0.3f, 0.5f}, kGreen);
+        expect({-0.5f, layers ? -0.5f : 0.5f}, kGreen);
+    }
+}
+
+TEST_F(CollageTest, GivesItsGpuObjectsBack) {
+    const auto count = [&] {
+        target_ = nullptr;
+        return gpu()->getResources().aliveCount(GraphicResourceType::texture) +
+               gpu()->getResources().aliveCount(GraphicResourceType::vertexBuffer);
+    };
+    size_t counts[2];
+    for (size_t& now : counts) {
+        collage.setCollageData(writeFile(twoHoles().content()), true);
+        render({kGreen, kGreen});
+        collage.deleteGpuResource(&graphic);
+        now = count();
+    }
+    EXPECT_EQ(counts[0], counts[1]);
+    render({kGreen, kGreen});
+    EXPECT_EQ(count(), counts[0] + 5);  // three layers, the meshes of two slots
+    collage.setCollageData("", false);
+    render({});
+    EXPECT_EQ(count(), counts[0]);
+}
+
+TEST(CollageData, RefusesWhatHasNoSlots) {
+    std::string threeOfFour = kFour;
+    threeOfFour.replace(threeOfFour.find("box:"), 4, "fox:");
+    for (const std::string& text :
+         {std::string("/nowhere"), threeOfFour, std::string("width: 5 height: 5 box_count: 0"),
+          std::string("width: 0 height: 5 box_count: 1 box: 1 1 1 1"),
+          std::string("width: 5 height: 5 box_count: 1 box: 1 1 -1 1")})
+        EXPECT_FALSE(CollageData::loadBoxes(writeFile(text))) << text;
+
+    const std::string sound = twoHoles().content();
+    EXPECT_TRUE(CollageData::loadLayers(writeFile(sound)));
+    EXPECT_FALSE(CollageData::loadLayers(writeFile(sound.substr(0, sound.size() - 1))));
+    EXPECT_FALSE(CollageData::loadLayers(writeFile("")));
+    const auto white = [](int, int) { return kWhite; };
+    for (const auto& box : {std::array<float, 4>{0, 0, 0, 1}, {0.5f, 0, 0.2f, 1}, {NAN, 0, 1, 1}})
+        EXPECT_FALSE(
+            CollageData::loadLayers(writeFile(PIPFile(8, 8).layer(2, box, 8, 8, white).content())));
+}
+
+}  // namespace
+}  // namespace duzevuzuve
