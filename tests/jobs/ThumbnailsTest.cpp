@@ -102,6 +102,21 @@ TEST(Thumbnails, ShowTheSecondAskedForAndComeBackFromTheCache) {
     }
 }
 
+// Its only key frame is the first one, and a picture lasts 8 s: it is divided all the same, and
+// what lies on the way to a thumbnail is kept.
+TEST(Thumbnails, DivideFilmsWithoutKeyFrames) {
+    const std::string film = thumbnail_films::make(
+        "slow.mp4", "-vf fps=1,setpts=8*PTS -vsync vfr -c:v libx264 -g 1000 -sc_threshold 0");
+    const auto listener = std::make_shared<Listener>();
+    const auto client = open(film, listener);
+    for (const int second : {45, 3, 21, 30, 39, 59, 63, 60})
+        EXPECT_EQ(secondOf(client->getThumb(second * 1000000LL, kPatience, AV_PIX_FMT_NONE)),
+                  second / 8)
+            << second;
+    client->requestThumbs({5000000, 25000000});
+    EXPECT_EQ(listener->ready, 2);  // on this thread
+}
+
 TEST(Thumbnails, ShowEveryKindOfPictureUprightAndInItsColours) {
     struct Case {
         const char* name;

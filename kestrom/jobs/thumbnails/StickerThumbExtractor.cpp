@@ -8,6 +8,7 @@
 namespace duzevuzuve {
 
 bool StickerThumbExtractor::extract(VideoExtractFragRGBThumbReader& fragment,
+                                    const AVTimeRange& /*group*/,
                                     const std::function<bool()>& cancel) {
     const int rate = std::max(int(std::min(decoder_.getFps(), double(rate_))), 1);
     std::unique_ptr<SafeFilter> filter;

@@ -14,7 +14,7 @@ public:
     StickerThumbExtractor(const std::string& path, SourceType type, int rate, KGL::Extent2D size)
         : decoder_(path, type), rate_(rate), size_(size) {}
 
-    bool extract(VideoExtractFragRGBThumbReader& fragment,
+    bool extract(VideoExtractFragRGBThumbReader& fragment, const AVTimeRange& /*group*/,
                  const std::function<bool()>& cancel) override;
 
 private:

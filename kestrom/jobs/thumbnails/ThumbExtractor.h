@@ -10,8 +10,9 @@ namespace duzevuzuve {
 class ThumbExtractor {
 public:
     virtual ~ThumbExtractor() = default;
-    // False when some are missing. Stops once cancel() says true.
-    virtual bool extract(VideoExtractFragRGBThumbReader& fragment,
+    // False when some are missing. Stops once cancel() says true. The group begins with the key
+    // frame that the fragment depends on; it is quick to take its fragments one after the other.
+    virtual bool extract(VideoExtractFragRGBThumbReader& fragment, const AVTimeRange& group,
                          const std::function<bool()>& cancel) = 0;
 };
 

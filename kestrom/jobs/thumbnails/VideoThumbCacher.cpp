@@ -14,7 +14,8 @@ namespace fs = std::filesystem;
 namespace duzevuzuve {
 namespace {
 
-constexpr int64_t kShortestFragment = 990000;  // us
+constexpr int64_t kShortestFragment = 990000;   // us
+constexpr int64_t kLongestFragment = 20000000;  // so that a film without key frames fits in memory
 constexpr size_t kMostPending = 9;
 constexpr int kLongestMetadata = 511;
 constexpr int kLargestSide = 4096;
@@ -40,6 +41,21 @@ std::shared_ptr<AVPacket> readPacket(BufferSerializer& in, int end) {
     packet->flags = int(flags & AV_PKT_FLAG_KEY);
     packet->pts = packet->dts = pts;
     return packet;
+}
+
+// Where fragments begin: with key frames, and between those that are far apart.
+std::vector<int64_t> chooseKeyTimes(const std::vector<int64_t>& keyFrames, int64_t duration) {
+    std::vector<int64_t> chosen;
+    const auto fillUpTo = [&](int64_t end) {
+        while (!chosen.empty() && end - chosen.back() >= kLongestFragment + kShortestFragment)
+            chosen.push_back(chosen.back() + kLongestFragment);
+    };
+    for (const int64_t time : keyFrames) {
+        fillUpTo(time);
+        if (chosen.empty() || time - chosen.back() >= kShortestFragment) chosen.push_back(time);
+    }
+    fillUpTo(duration);
+    return chosen;
 }
 
 // What a box holds; null unless all of it is sound and belongs to the range.
@@ -85,16 +101,12 @@ VideoThumbCacher::VideoThumbCacher(const std::string& source, const std::string&
                                    KGL::Extent2D size, AVDemuxer& demuxer)
     : path_(file), size_(size) {
     std::vector<int64_t> keyFrames, keyTimes;
-    const auto choose = [&] {
-        for (const int64_t time : keyFrames)
-            if (keyTimes.empty() || time - keyTimes.back() >= kShortestFragment)
-                keyTimes.push_back(time);
-    };
-    if (readIndexedKeyTimes(demuxer, keyFrames)) choose();
+    if (readIndexedKeyTimes(demuxer, keyFrames))
+        keyTimes = chooseKeyTimes(keyFrames, demuxer.duration());
     if (!isOutdated(source) && checkCacheFile(keyTimes)) return;
     if (keyTimes.empty()) {
         demuxer.findKeyFrameTimes({0, kUnboundedEnd}, keyFrames);
-        choose();
+        keyTimes = chooseKeyTimes(keyFrames, demuxer.duration());
     }
     keyTimes_ = keyTimes;
     createCacheFile();
@@ -195,6 +207,21 @@ AVTimeRange VideoThumbCacher::findRange(int64_t time) const {
     auto next = std::upper_bound(keyTimes_.begin(), keyTimes_.end(), time);
     if (next == keyTimes_.begin()) ++next;  // before the first picture
     return {next[-1], next == keyTimes_.end() ? kUnboundedEnd : *next};
+}
+
+AVTimeRange VideoThumbCacher::findGroup(const AVTimeRange& fragment) const {
+    AVTimeRange group = fragment;
+    const auto isJoined = [this](auto next) {
+        return next > keyTimes_.begin() && next < keyTimes_.end() &&
+               *next - next[-1] == kLongestFragment;
+    };
+    auto begin = std::lower_bound(keyTimes_.begin(), keyTimes_.end(), fragment.getStartUs());
+    auto end = std::lower_bound(keyTimes_.begin(), keyTimes_.end(), fragment.getEndUs());
+    while (isJoined(begin)) --begin;
+    while (isJoined(end)) ++end;
+    if (begin != keyTimes_.end())
+        group.setRange(*begin, end == keyTimes_.end() ? kUnboundedEnd : *end);
+    return group;
 }
 
 bool VideoThumbCacher::hasCachedRange(const AVTimeRange& range) const {

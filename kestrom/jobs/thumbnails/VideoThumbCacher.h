@@ -14,7 +14,8 @@
 namespace duzevuzuve {
 
 // Divides a film into fragments, and keeps their thumbnails in a file for the next time. What is
-// damaged in the file counts as missing. Not thread-safe but for findRange().
+// damaged in the file counts as missing. Not thread-safe but for findRange() and
+// findGroup().
 class VideoThumbCacher {
 public:
     // Takes the file over, or begins it anew when it isn't one or belongs to another film. Only
@@ -28,6 +29,9 @@ public:
     VideoThumbCacher& operator=(const VideoThumbCacher&) = delete;
 
     AVTimeRange findRange(int64_t time) const;  // the fragment that a time belongs to
+    // All fragments from one key frame to the next. Mostly there is one; where key frames are far
+    // apart, the others can only be reached through it.
+    AVTimeRange findGroup(const AVTimeRange& fragment) const;
     bool hasCachedRange(const AVTimeRange& range) const;
     // Null when there is none, or when it proves to be damaged: then it is forgotten.
     std::shared_ptr<const VideoFragThumbData> getPacketThumb(const AVTimeRange& range);

@@ -1,6 +1,7 @@
 #include "kestrom/jobs/thumbnails/VideoThumbExtractor.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kestrom/jobs/thumbnails/ThumbGeometry.h"
 
@@ -22,16 +23,40 @@ std::string VideoThumbExtractor::getVideoScaleFilterString(const AVFrame* frame)
 }
 
 bool VideoThumbExtractor::extract(VideoExtractFragRGBThumbReader& fragment,
-                                  const std::function<bool()>& cancel) {
+                                  const AVTimeRange& group, const std::function<bool()>& cancel) {
+    const AVTimeRange range = fragment.range();
     scaleFilter_.reset();
-    if (!openReader(cancel) || !reader_->prepareReader(fragment.range())) return false;
-    std::shared_ptr<AVFrame> frame;
-    while (reader_->read(frame)) {
-        if (!frame) return true;
-        const AVFrame* thumb = doFrameScale(frame.get());
-        if (!thumb || !fragment.storeThumb(*thumb, outFps_)) return false;
+    const bool onTheWay = group == group_ && passed_ && passed_->pts <= range.getStartUs();
+    if (!openReader(cancel) || (!onTheWay && !seek(group))) return false;
+
+    for (bool began = false; next_ || reader_->read(next_); passed_ = std::move(next_)) {
+        const int64_t time = next_ ? next_->pts : kUnboundedEnd;
+        if (time < range.getStartUs()) continue;
+        // The last picture before the fragment is still seen in it.
+        if (!std::exchange(began, true) && time > range.getStartUs() && passed_ &&
+            !store(fragment, *passed_, range.getStartUs()))
+            break;
+        if (time >= range.getEndUs()) return true;
+        if (!store(fragment, *next_, time)) break;
     }
+    passed_.reset();
     return false;
+}
+
+bool VideoThumbExtractor::seek(const AVTimeRange& group) {
+    group_ = group;
+    passed_.reset();
+    next_.reset();
+    return reader_->prepareReader(group);
+}
+
+bool VideoThumbExtractor::store(VideoExtractFragRGBThumbReader& fragment, const AVFrame& picture,
+                                int64_t time) {
+    const AVFramePtr copy(av_frame_clone(&picture));  // scaling uses it up
+    if (!copy) return false;
+    copy->pts = time;
+    const AVFrame* thumb = doFrameScale(copy.get());
+    return thumb && fragment.storeThumb(*thumb, outFps_);
 }
 
 }  // namespace duzevuzuve

@@ -131,6 +131,17 @@ bool VideoThumbReader::hasWork() {
     return !queue_.empty();
 }
 
+// What has to be decoded on the way to a fragment is worth keeping: the next missing one comes
+// first.
+AVTimeRange VideoThumbReader::findNext(const AVTimeRange& wanted) const {
+    const AVTimeRange group = cacher_->findGroup(wanted);
+    const bool onTheWay = group.isInRange(reached_) && reached_ <= wanted.getStartUs();
+    AVTimeRange next = cacher_->findRange(onTheWay ? reached_ : group.getStartUs());
+    while (next != wanted && cacher_->hasCachedRange(next))
+        next = cacher_->findRange(next.getEndUs());
+    return next;
+}
+
 void VideoThumbReader::extractNext(std::unique_ptr<ThumbExtractor>& extractor) {
     const auto isEnding = [this] { return isQuit(); };
     const auto right = limiter_.requestExtractRight(isEnding);
@@ -138,17 +149,22 @@ void VideoThumbReader::extractNext(std::unique_ptr<ThumbExtractor>& extractor) {
     {
         std::lock_guard lock(mutex_);
         if (!right || queue_.empty()) return;
-        fragment = current_ = queue_.front();
-        queue_.pop_front();
+        const AVTimeRange next = findNext(queue_.front()->range());
+        fragment = findExtracted(next);
+        if (!fragment) fragment = std::make_shared<VideoExtractFragRGBThumbReader>(next);
+        queue_.remove(fragment);
+        current_ = fragment;
     }
+    const AVTimeRange group = cacher_->findGroup(fragment->range());
     if (!extractor) extractor = makeExtractor();
-    const bool complete = extractor->extract(*fragment, isEnding);
+    const bool complete = extractor->extract(*fragment, group, isEnding);
 
     ThumbRequests waiting;
     {
         std::lock_guard lock(mutex_);
         waiting = fragment->finish();
         current_.reset();
+        reached_ = fragment->range().getEndUs();
         if (fragment->data()) remember(fragment);
         if (complete) cacher_->cachePacketThumb(fragment->data());
         if (av_gettime_relative() - lastFlush_ > kFlushInterval) {

@@ -42,6 +42,7 @@ private:
 
     void threadLoopInternal() override;
     bool hasWork();
+    AVTimeRange findNext(const AVTimeRange& wanted) const;
     void extractNext(std::unique_ptr<ThumbExtractor>& extractor);
     std::unique_ptr<ThumbExtractor> makeExtractor() const;
     void waitForWork();
@@ -56,6 +57,7 @@ private:
     Extracted current_;           // the one that the thread works at
     std::deque<std::shared_ptr<VideoFragRGBThumbReader>> recent_;  // the last used in front
     int64_t lastFlush_;                                            // us
+    int64_t reached_ = 0;  // the end of the last extracted fragment
 
     bool workCame_ = false;  // since the thread last looked; under waitMutex_
 };
