@@ -6,7 +6,7 @@
 namespace nn {
 namespace {
 
-constexpr int64_t kMostValues = int64_t{1} << 28;  // in one blob: 1 GB
+constexpr int64_t kMostValues = int64_t{1} << 26;  // in one blob: 256 MB
 
 std::string layerName(int id) {
     return "layer" + std::to_string(id);
@@ -107,6 +107,7 @@ void Graph::run(const std::map<std::string, cv::Mat>& inputs,
         names.push_back(layerName(found->second.layer));
     }
     checkShapes(inputs);
+    if (wanted.empty()) throw std::runtime_error("nothing is wanted of it");  // OpenCV would crash
     for (const std::string& name : inputs_) net_.setInput(inputs.at(name), name);
     net_.forward(outputs, names);
 }
