@@ -160,6 +160,18 @@ TEST(BoTSORTTest, ConfirmsNewObjectsAndForgetsLostOnes) {
     EXPECT_TRUE(see(tracker, {}).empty());
 }
 
+// It comes to run almost half its width in each frame, and turns back in the end.
+TEST(BoTSORTTest, KeepsUpWithARunner) {
+    BoTSORT tracker(TrackerParams{.frame_rate = 10});
+    std::vector<int> ids;
+    for (int i = 0; i < 60; ++i) {
+        const TrackList tracks =
+            see(tracker, {found(300 - 250 * std::cos(0.065f * static_cast<float>(i)), 100)});
+        if (i == 0) ids = idsOf(tracks);
+        ASSERT_EQ(idsOf(tracks), ids) << i;
+    }
+}
+
 TEST(BoTSORTTest, MovesDetectionsIntoTheFrame) {
     BoTSORT tracker(TrackerParams{});
     std::vector<Detection> detections = {{Box(-5, NAN, 9999, 20), 0, 0.9f}};

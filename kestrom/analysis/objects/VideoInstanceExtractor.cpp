@@ -19,7 +19,8 @@ cv::Mat avFrameToMat(const std::shared_ptr<AVFrame>& frame) {
     return result;
 }
 
-// How many frames a second the tracker sees: at least one, or it couldn't reckon with time.
+// How many frames a second the tracker sees: at least one, or it would forget
+// at once what it can't see.
 int trackerFrameRate(int intervalMs) {
     const int interval = intervalMs > 0 ? intervalMs : kShortestIntervalMs;
     return std::max(1, static_cast<int>(std::lround(1000.0 / interval)));

@@ -51,10 +51,9 @@ BoTSORT::BoTSORT(const Config& config, std::shared_ptr<ReIDModelNCNN> model)
 
 void BoTSORT::_load_params_from_config(const TrackerParams& params) {
     params_ = params;
-    const auto frameRate = std::max<uint8_t>(1, static_cast<uint8_t>(params.frame_rate));
+    const auto frameRate = static_cast<uint8_t>(params.frame_rate);
     const auto buffer = static_cast<uint8_t>(params.track_buffer);
     maxTimeLost_ = static_cast<uint8_t>(static_cast<int>(frameRate / 30.0 * buffer));
-    filter_ = std::make_unique<bot_kalman::KalmanFilter>(1.0 / frameRate);
 }
 
 TrackList BoTSORT::track(std::vector<Detection>& detections, const cv::Mat& frame) {
@@ -65,7 +64,7 @@ TrackList BoTSORT::track(std::vector<Detection>& detections, const cv::Mat& fram
         (track->isActivated() ? confirmed : unconfirmed).push_back(track);
     }
     const TrackList pool = _merge_track_lists(confirmed, lost_);
-    Track::multi_predict(pool, *filter_);
+    Track::multi_predict(pool, filter_);
     matchAll(pool, found);
     matchUnconfirmed(unconfirmed, found);
     beginTracks(found);
@@ -117,7 +116,7 @@ AssociationData BoTSORT::associate(const TrackList& tracks, const TrackList& det
     if (useLooks_) {
         looks = embedding_distance(tracks, detections, params_.appearance_thresh,
                                    model_->distanceMetric());
-        fuse_motion(*filter_, looks.cost, tracks, detections, params_.lambda);
+        fuse_motion(filter_, looks.cost, tracks, detections, params_.lambda);
     }
     return linear_assignment(fuse_iou_with_emb(boxes.cost, looks, boxes.mask), limit);
 }
@@ -157,10 +156,10 @@ void BoTSORT::matchUnconfirmed(const TrackList& unconfirmed, Found& found) {
 
 void BoTSORT::proceed(const std::shared_ptr<Track>& track, const Track& detection, Found& found) {
     if (track->state() == TrackState::Tracked) {
-        track->update(*filter_, detection, frameId_);
+        track->update(filter_, detection, frameId_);
         found.proceeding.push_back(track);
     } else {
-        track->re_activate(*filter_, detection, frameId_);
+        track->re_activate(filter_, detection, frameId_);
         found.refound.push_back(track);
     }
 }
@@ -168,7 +167,7 @@ void BoTSORT::proceed(const std::shared_ptr<Track>& track, const Track& detectio
 void BoTSORT::beginTracks(Found& found) {
     for (const auto& detection : found.sure) {
         if (detection->get_score() < params_.new_track_thresh) continue;
-        detection->activate(*filter_, frameId_);
+        detection->activate(filter_, frameId_);
         found.proceeding.push_back(detection);
     }
 }

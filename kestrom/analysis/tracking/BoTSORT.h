@@ -62,7 +62,9 @@ private:
 
     uint32_t frameId_ = 0;  // the first one is 1
     TrackList tracked_, lost_;
-    std::unique_ptr<bot_kalman::KalmanFilter> filter_;
+    // From frame to frame, whatever their rate: the filter expects noise in each step, and would
+    // take speeds in pixels a second for it.
+    const bot_kalman::KalmanFilter filter_{1};
     std::shared_ptr<ReIDModelNCNN> model_;
 };
 

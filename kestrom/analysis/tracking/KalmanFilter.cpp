@@ -52,8 +52,8 @@ namespace bot_kalman {
 constexpr float kPositionNoise = 1 / 20.f;
 constexpr float kSpeedNoise = 1 / 160.f;
 
-KalmanFilter::KalmanFilter(double stepInSeconds) {
-    motion_.topRightCorner<4, 4>().diagonal().setConstant(static_cast<float>(stepInSeconds));
+KalmanFilter::KalmanFilter(double step) {
+    motion_.topRightCorner<4, 4>().diagonal().setConstant(static_cast<float>(step));
 }
 
 Estimate KalmanFilter::init(const Box& measurement) const {
@@ -84,18 +84,18 @@ constexpr float kMeasurementNoise = 0.1f;                        // as a share o
 constexpr float kLeastNoise = 4;                                 // ...and at least so many pixels
 constexpr float kSpeedShare = 0.6f;  // of a speed that moves its own coordinate; the rest moves
                                      // another one
-constexpr double kHalfLife = 2;      // of speeds, in seconds
+constexpr double kHalfLife = 2;      // of speeds, in the unit of steps
 
-KalmanFilter::KalmanFilter(double stepInSeconds) {
-    const float step = static_cast<float>(stepInSeconds);
+KalmanFilter::KalmanFilter(double step) {
+    const float dt = static_cast<float>(step);
     static constexpr int kOther[] = {6, 7, 4, 5};
     for (int i = 0; i < 4; ++i) {
-        motion_(i, i + 4) = kSpeedShare * step;
-        motion_(i, kOther[i]) = (1 - kSpeedShare) * step;
-        motion_(i + 4, i + 4) = static_cast<float>(std::exp2(-stepInSeconds / kHalfLife));
-        noise_(i, i) = step * step + step * step * step * step / 4;
-        noise_(i, i + 4) = noise_(i + 4, i) = step * step * step / 2;
-        noise_(i + 4, i + 4) = step * step;
+        motion_(i, i + 4) = kSpeedShare * dt;
+        motion_(i, kOther[i]) = (1 - kSpeedShare) * dt;
+        motion_(i + 4, i + 4) = static_cast<float>(std::exp2(-step / kHalfLife));
+        noise_(i, i) = dt * dt + dt * dt * dt * dt / 4;
+        noise_(i, i + 4) = noise_(i + 4, i) = dt * dt * dt / 2;
+        noise_(i + 4, i + 4) = dt * dt;
     }
 }
 

@@ -6,7 +6,7 @@
 namespace botsort {
 
 using Box = Eigen::Vector4f;           // in the filters: centre x, centre y, width, height
-using Mean = Eigen::Vector<float, 8>;  // a box and how much it changes in a second
+using Mean = Eigen::Vector<float, 8>;  // a box and its speed
 using Covariance = Eigen::Matrix<float, 8, 8>;
 
 // Where an object is believed to be, and how sure that is.
@@ -17,7 +17,7 @@ struct Estimate {
 
 // Follows a box through time: init() with the first measurement, then for each frame predict() and,
 // when the object was found, update(). The two filters below differ in how they think that things
-// move.
+// move. A step is the time between two frames, in the unit that speeds are counted in.
 class KalmanFilterBase {
 public:
     virtual ~KalmanFilterBase() = default;
@@ -48,7 +48,7 @@ namespace bot_kalman {
 // Things keep their speed.
 class KalmanFilter : public botsort::KalmanFilterBase {
 public:
-    explicit KalmanFilter(double stepInSeconds);
+    explicit KalmanFilter(double step);
 
     botsort::Estimate init(const botsort::Box& measurement) const override;
     void predict(botsort::Estimate& estimate) const override;
@@ -64,7 +64,7 @@ namespace acc_kalman {
 // Things slow down, and small boxes are measured no better than large ones.
 class KalmanFilter : public botsort::KalmanFilterBase {
 public:
-    explicit KalmanFilter(double stepInSeconds);
+    explicit KalmanFilter(double step);
 
     botsort::Estimate init(const botsort::Box& measurement) const override;
     void predict(botsort::Estimate& estimate) const override;
