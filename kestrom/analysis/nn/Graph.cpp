@@ -98,6 +98,7 @@ void Graph::name(const std::string& name, Blob blob) {
 
 void Graph::run(const std::map<std::string, cv::Mat>& inputs,
                 const std::vector<std::string>& wanted, std::vector<cv::Mat>& outputs) {
+    if (wanted.empty()) throw std::runtime_error("nothing is wanted of it");  // OpenCV would crash
     std::vector<std::string> names;
     for (const std::string& name : wanted) {
         const auto found = blobs_.find(name);
@@ -107,7 +108,6 @@ void Graph::run(const std::map<std::string, cv::Mat>& inputs,
         names.push_back(layerName(found->second.layer));
     }
     checkShapes(inputs);
-    if (wanted.empty()) throw std::runtime_error("nothing is wanted of it");  // OpenCV would crash
     for (const std::string& name : inputs_) net_.setInput(inputs.at(name), name);
     net_.forward(outputs, names);
 }
@@ -117,9 +117,9 @@ void Graph::checkShapes(const std::map<std::string, cv::Mat>& inputs) {
     std::vector<cv::dnn::MatShape> shapes;
     for (const std::string& name : inputs_) {
         const auto found = inputs.find(name);
-        if (found == inputs.end() || found->second.empty() || found->second.type() != CV_32F) {
-            throw std::runtime_error("it needs floats as " + name);
-        }
+        const bool fits = found != inputs.end() && !found->second.empty() &&
+                          found->second.type() == CV_32F && found->second.size[0] == 1;
+        if (!fits) throw std::runtime_error("it needs one blob of floats as " + name);
         shapes.push_back(shapeOf(found->second));
     }
     if (shapes == inputShapes_) return;

@@ -78,7 +78,7 @@ public:
             b_ = weights.tagged(bTransposed_ ? Shape{columns, inner} : Shape{inner, columns});
         }
         if (params.integer(6, 0)) {
-            hasC_ = false;
+            cIsInput_ = false;
             switch (params.integer(10, 0)) {
                 case -1:
                     return;
@@ -127,7 +127,7 @@ public:
         const cv::Mat b = b_.empty() ? matrix(inputs.at(next++), 0) : b_;
         cv::Mat c = c_;
         const int rows = aTransposed_ ? a.cols : a.rows, columns = bTransposed_ ? b.rows : b.cols;
-        if (hasC_ && next < inputs.size()) {
+        if (cIsInput_ && next < inputs.size()) {
             c = matrix(inputs[next], 0);
             if (inputs[next].dims == 2 && c.cols == rows && c.cols != 1) c = c.reshape(1, rows);
         }
@@ -150,8 +150,8 @@ private:
     bool aTransposed_, bTransposed_;
     bool perRowOfChannel_;  // the rows of the result become the channels of a picture
     bool transposed_;
-    bool hasC_ = true;
-    cv::Mat a_, b_, c_;  // from the weights, or empty
+    bool cIsInput_ = true;  // where there is one
+    cv::Mat a_, b_, c_;     // from the weights, or empty
 };
 
 }  // namespace

@@ -68,8 +68,14 @@ public:
         const float* from = inputs[0].ptr<float>();
         float* to = outputs[0].ptr<float>();
         if (nearest_) {
-            const std::vector<int> rows = nearest(in.height, out.height, heightScale_);
-            const std::vector<int> columns = nearest(in.width, out.width, widthScale_);
+            const bool sized = inputs.size() > 1 || (height_ > 0 && width_ > 0);
+            const auto step = [&](int from, int to, float scale) {
+                return sized ? static_cast<float>(from) / static_cast<float>(to) : 1 / scale;
+            };
+            const auto rows =
+                nearest(in.height, out.height, step(in.height, out.height, heightScale_));
+            const auto columns =
+                nearest(in.width, out.width, step(in.width, out.width, widthScale_));
             forEachRow(out, [&](int channel, int y) {
                 const float* source = from + channel * in.area() + int64_t{rows[y]} * in.width;
                 float* target = to + channel * out.area() + int64_t{y} * out.width;
@@ -96,12 +102,8 @@ public:
 private:
     static constexpr float kMostScale = 1024;
 
-    // With a size given, the scale follows from it.
-    std::vector<int> nearest(int from, int to, float scale) const {
-        const bool sized = height_ > 0 && width_ > 0;
-        const float step = sized || to != static_cast<int>(from * scale)
-                               ? static_cast<float>(from) / static_cast<float>(to)
-                               : 1 / scale;
+    // Where no size is given, the scale is taken at its word, and not what rounding makes of it.
+    static std::vector<int> nearest(int from, int to, float step) {
         std::vector<int> result;
         for (int i = 0; i < to; ++i) {
             result.push_back(std::min(static_cast<int>(static_cast<float>(i) * step), from - 1));
