@@ -52,7 +52,7 @@ void Engine1Common::onNtifyDirtyInfos(VideoCommRenderEnv& env, ParticularAttribu
     white_ = nullptr;
     complained_ = false;
     if (!theme_) return;
-    pictures_.resize(theme_->textures.size());
+    for (const std::string& path : theme_->textures) pictures_.push_back(loadPicture(path));
     meshes_.resize(theme_->meshes.size());
     for (size_t i = 0; i < meshes_.size(); ++i)
         meshes_[i].updateVertices(theme_->meshes[i].vertices, theme_->meshes[i].indices);
@@ -81,13 +81,16 @@ Eigen::Matrix4f Engine1Common::getCamera(const Screen& screen) {
     return Camera::ortho(-1, 1, -1, 1) * transformer_.getMatrix();
 }
 
+Engine1Common::Picture Engine1Common::loadPicture(const std::string& path) const {
+    return path.empty()
+               ? nullptr
+               : AutoVideoFrameGpuLoader::createTextureLoader(engineHost_, path, kSourceImage);
+}
+
 bool Engine1Common::loadPictures(VideoCommRenderEnv& env) {
     const auto load = [&](int place) {
         if (place < 0 || size_t(place) >= pictures_.size()) return true;  // found out when drawing
-        auto& picture = pictures_[size_t(place)];
-        const std::string& path = theme_->textures[size_t(place)];
-        if (!picture && !path.empty())
-            picture = AutoVideoFrameGpuLoader::createTextureLoader(engineHost_, path, kSourceImage);
+        const auto& picture = pictures_[size_t(place)];
         return picture && picture->updateImageFrame(env) && picture->getTexture();
     };
     if (!white_)

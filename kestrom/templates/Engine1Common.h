@@ -30,6 +30,9 @@ protected:
                            int64_t duration);
     // Whether the theme shows what its slot of that number holds.
     bool usesSlot(int slot) const;
+    using Picture = std::shared_ptr<duzevuzuve::AutoVideoFrameGpuLoader>;
+    // Null for no path, and for a file that isn't a picture.
+    Picture loadPicture(const std::string& path) const;
     bool hasTheme() const { return theme_ != nullptr; }
     void deleteCommonGpuResource(duzevuzuve::Graphic* graphic);
 
@@ -48,7 +51,7 @@ private:
 
     std::shared_ptr<const ThemeData> theme_;
     // By their places in the theme.
-    std::vector<std::shared_ptr<duzevuzuve::AutoVideoFrameGpuLoader>> pictures_;
+    std::vector<Picture> pictures_;
     std::vector<duzevuzuve::GraphicIndexMesh<duzevuzuve::PosUvVertex>> meshes_;
     std::shared_ptr<duzevuzuve::KGLTexture> white_;
     bool complained_ = false;

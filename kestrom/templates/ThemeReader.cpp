@@ -209,8 +209,11 @@ std::shared_ptr<const ThemeData> ThemeData::loadDataXmlFromDir(const std::string
         const char* name = node.name();
         if (same(name, "textures")) {
             forEach(node, "texture", [&](pugi::xml_node texture) {
-                theme->textures.push_back(
-                    resolveInside(findFileParentDir(path), texture.attribute("file").value()));
+                const char* file = texture.attribute("file").value();
+                theme->textures.push_back(resolveInside(findFileParentDir(path), file));
+                if (theme->textures.back().empty())
+                    av_log(nullptr, AV_LOG_ERROR, "%s: \"%s\" isn't in the theme's folder\n",
+                           path.c_str(), file);
             });
         } else if (same(name, "screens")) {
             readScreens(node, theme->screens);

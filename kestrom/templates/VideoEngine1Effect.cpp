@@ -27,7 +27,7 @@ bool VideoEngine1Effect::onCheckProp(const std::string& name, const PropValue& v
 bool VideoEngine1Effect::onCheckStrProp(const std::string& name, const PropStrValue& value) {
     for (size_t i = 0; i < slots_.size(); ++i) {
         if (name != kSlotProps[i]) continue;
-        slots_[i] = {value.getString(-1), nullptr};
+        slots_[i] = {value.getString(-1), true};
         return true;
     }
     return false;
@@ -71,11 +71,10 @@ bool VideoEngine1Effect::drawTheme(VideoCommRenderEnv& env, const VideoCustomRen
 
 std::vector<KGLTexture*> VideoEngine1Effect::getSlotPictures(VideoCommRenderEnv& env) {
     std::vector<KGLTexture*> pictures;
-    for (auto& [path, loader] : slots_) {
-        if (!loader && !path.empty())
-            loader = AutoVideoFrameGpuLoader::createTextureLoader(engineHost_, path, kSourceImage);
-        if (loader && loader->updateImageFrame(env) && loader->getTexture())
-            pictures.push_back(loader->getTexture());
+    for (auto& [path, changed, picture] : slots_) {
+        if (std::exchange(changed, false)) picture = loadPicture(path);
+        if (picture && picture->updateImageFrame(env) && picture->getTexture())
+            pictures.push_back(picture->getTexture());
     }
     return pictures;
 }
@@ -86,7 +85,7 @@ int VideoEngine1Effect::countSlotPictures() const {
 
 void VideoEngine1Effect::deleteGpuResource(Graphic* graphic) {
     for (auto& slot : slots_) {
-        if (slot.loader) slot.loader->deleteGpuResource(graphic);
+        if (slot.picture) slot.picture->deleteGpuResource(graphic);
     }
     deleteCommonGpuResource(graphic);
     VideoTransformEffect::deleteGpuResource(graphic);

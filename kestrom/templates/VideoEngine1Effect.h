@@ -35,7 +35,8 @@ protected:
 private:
     struct SlotPicture {
         std::string path;
-        std::shared_ptr<duzevuzuve::AutoVideoFrameGpuLoader> loader;
+        bool changed = false;  // the path: the picture is still that of the old one
+        Picture picture = nullptr;
     };
     std::array<SlotPicture, 3> slots_;
 };
