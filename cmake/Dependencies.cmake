@@ -86,6 +86,8 @@ target_link_libraries(opencv INTERFACE -lopencv_dnn -lopencv_imgproc -lopencv_co
 
 add_library(yuv INTERFACE)
 target_link_libraries(yuv INTERFACE -lyuv)
+add_library(astcenc INTERFACE)
+target_link_libraries(astcenc INTERFACE -lastcenc)
 add_library(gif INTERFACE)
 target_link_libraries(gif INTERFACE -lgif)
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kestrom/core/SizeUtils.h"
+#include "kestrom/vfx/AstcDecoder.h"
 
 namespace duzevuzuve {
 namespace {
@@ -113,6 +114,15 @@ uint32_t Engine2Graphic::getCanvasColorAttachment(uint32_t id) const {
 }
 
 uint32_t Engine2Graphic::updateTexture(uint32_t id, const Vlm::VlmTextureData& data, bool update) {
+    const auto& known = graphic_->getRenderSystem()->GetRenderingCaps().textureFormats;
+    if (isAstc(data.format) && std::ranges::find(known, data.format) == known.end()) {
+        const std::vector<uint8_t> rgba = decodeAstc(data);
+        Vlm::VlmTextureData plain = data;
+        plain.format = KGL::Format::RGBA8UNorm;
+        plain.pixels = rgba.data();
+        plain.bytes = int(rgba.size());
+        return updateTexture(id, plain, update);
+    }
     const auto [entry, added] = textures_.try_emplace(id);
     if (added) {
         entry->second = graphic_->createTexture(data.size, data.format, data.filter,

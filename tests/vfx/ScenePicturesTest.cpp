@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "kestrom/vfx/AstcDecoder.h"
 #include "kestrom/vfx/Engine2Graphic.h"
 #include "kestrom/vfx/VlmFilter.h"
 #include "kestrom/vfx/VlmFilterCacheImplement.h"
@@ -162,5 +163,38 @@ TEST_F(ScenePictures, LeadFromOneFilmToTheNext) {
         ASSERT_TRUE(filter->drawSceneTransition(i * 250'000, from->getUniqueID(), to->getUniqueID(),
                                                 target->getUniqueID(), 0));
         EXPECT_EQ(picture(), expected) << i;
+    }
+}
+
+// Two blocks of one colour each, whose last columns lie outside of the picture.
+TEST_F(ScenePictures, ShowCompressedTexturesWithAndWithoutTheDriversHelp) {
+    const auto block = [](const char* rgba16) {
+        return "\xfc\xfd\xff\xff\xff\xff\xff\xff" + std::string(rgba16, 8);
+    };
+    const std::string blocks =
+        block("\xff\xff\0\0\0\0\xff\xff") + block("\0\0\0\0\xff\xff\xff\xff");
+    SceneWriter scene(1);
+    const auto square = scene.addSquare();
+    const auto texture = scene.addTexture(7, 4, 6, blocks, 0);
+    const auto show =
+        scene.addShader(kSquareVertex, kPictureFragment,
+                        {{"_MainTex", SceneWriter::Texture2D}, {"_Color", SceneWriter::Color}});
+    scene.addFrame(
+        SceneFrame().changeShader(show, texture, Eigen::Vector4f(1, 1, 1, 1)).drawMesh(square));
+    ASSERT_TRUE(load(scene)->drawEEEngine(0, {}, target->getUniqueID()));
+    const auto drawn = picture();
+
+    const auto decoded = decodeAstc({.size = {7, 4},
+                                     .format = KGL::Format::ASTC4x4,
+                                     .filter = {},
+                                     .addressMode = {},
+                                     .pixels = reinterpret_cast<const uint8_t*>(blocks.data()),
+                                     .bytes = int(blocks.size())});
+    for (int x = 0; x < 7; ++x) {
+        const std::vector<uint8_t> expected = {uint8_t(x < 4 ? 255 : 0), 0,
+                                               uint8_t(x < 4 ? 0 : 255), 255};
+        const auto* onScreen = &drawn[(2 * x + 1) * kWidth / 14 * 4];
+        EXPECT_EQ(std::vector(onScreen, onScreen + 4), expected) << x;
+        EXPECT_EQ(std::vector(&decoded[x * 4], &decoded[x * 4] + 4), expected) << x;
     }
 }
