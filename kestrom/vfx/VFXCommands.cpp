@@ -16,7 +16,8 @@ void changeShader(VFXSceneRenderer& scene, VFXMemoryStream& in) {
     const auto id = in.read<uint64_t>();
     const auto shader = in.ok() ? scene.getShader(id) : nullptr;
     if (!shader) return;
-    for (const auto& [name, type] : scene.getScene().getObject<VFXShaderData>(id)->parameters) {
+    const auto declared = scene.getScene().getObject<VFXShaderData>(id);
+    for (const auto& [name, type] : declared->parameters) {
         VFXValue value;
         switch (type) {
             case VFXParameterType::Float:

@@ -7,7 +7,7 @@ namespace Vlm {
 namespace {
 
 // A free canvas of another size is made new on the GPU, so a few are kept for each size.
-constexpr size_t kPoolSize = 16;
+constexpr size_t kPoolSize = 8;
 
 template <class Key, class Value>
 Value valueOrNull(const std::map<Key, Value>& map, Key key) {

@@ -4,6 +4,9 @@
 
 #include <iterator>
 
+#include "kestrom/app/Registrations.h"
+#include "kestrom/timeline/Timeline.h"
+#include "kestrom/vfx/VlmFilter.h"
 #include "platform/ImageFile.h"
 #include "tests/support/SceneWriter.h"
 #include "tests/support/TemporaryFile.h"
@@ -44,6 +47,11 @@ TEST(VideoFxMerger, MakesTheCompleteScene) {
     ASSERT_TRUE(UxVideoFxMerger::mergeDataFile(folder, stripped, output));
     std::ifstream file(output, std::ios::binary);
     EXPECT_TRUE(std::string(std::istreambuf_iterator<char>(file), {}) == complete);
+
+    registerEngine();
+    const auto filter = duzevuzuve::Timeline::CreateTimeline(nullptr)->loadVlmEffect(output);
+    ASSERT_TRUE(filter) << "timelines have scenes";
+    EXPECT_FLOAT_EQ(filter->getSceneDuration(), 0.04f);
 
     std::filesystem::remove(stripped + ".fix");
     EXPECT_FALSE(UxVideoFxMerger::mergeDataFile(folder, stripped, output)) << "without a list";

@@ -16,7 +16,8 @@ class RecordingGraphic : public Vlm::VlmGraphicApi {
 public:
     std::vector<std::string> takeDraws() { return std::exchange(draws_, {}); }
     std::set<std::string> refused;  // programs that don't compile
-    int made = 0;                   // things on the GPU so far
+    bool writesUserParams = false;
+    int made = 0;  // things on the GPU so far
 
     bool hasGpuResource(Vlm::GpuResType type, uint32_t id) const override {
         return handles_.contains({type, id});
@@ -62,7 +63,8 @@ public:
     void setMesh(uint32_t) override {}
     void setUniform(const std::string& name, KGL::UniformType type, const void* value,
                     uint32_t bytes) override {
-        if (name == "aspect" || name == "userParamsAdjust") return;
+        if (name == "aspect") return;
+        if (name == "userParamsAdjust" && !writesUserParams) return;
         const bool whole = type == KGL::UniformType::Sampler || type == KGL::UniformType::Int1;
         values_[program_][name] = type == KGL::UniformType::Sampler
                                       ? "<" + textures_[*static_cast<const int*>(value)] + ">"

@@ -118,6 +118,32 @@ TEST_F(SceneDraws, PutParticlesWhereTheFrameSays) {
                      "9: dot _Color=1 0 0 1" + name + "6 0 0 1 0 2 0 0 0 0 1 0 0 0 0 1"}));
 }
 
+// The host's matrix moves what lands in the frame, not what lands in a canvas.
+TEST_F(SceneDraws, FollowTheHostsMatrixAndNumbers) {
+    SceneWriter scene(1);
+    const auto square = scene.addSquare();
+    const std::string name = "hlslcc_mtx4x4unity_ObjectToWorld";
+    const auto show = scene.addShader("show", "", {{name.c_str(), SceneWriter::Matrix4x4}});
+    const Eigen::Matrix4f identity = Eigen::Matrix4f::Identity();
+    scene.addFrame(SceneFrame()
+                       .changeShader(show, identity)
+                       .beginCanvas(1, 8, 8, kNothing)
+                       .drawMesh(square)
+                       .endCanvas()
+                       .drawMesh(square));
+    const auto filter = load(scene);
+    Eigen::Matrix4f moved = identity;
+    moved(0, 3) = 5;
+    filter->setClientMatrix(moved);
+    filter->setUserParams({{-1, 9.f}, {0, 1.f}, {15, 2.f}, {16, 9.f}});
+    graphic.writesUserParams = true;
+    const std::string numbers = " userParamsAdjust=1 0 0 0 0 0 0 0 0 0 0 0 0 0 0 2";
+    EXPECT_EQ(
+        drawsAt(*filter, 0),
+        (Draws{"8x8 cleared 0 0 0 0: show " + name + "=1 0 0 0 0 1 0 0 0 0 1 0 0 0 0 1" + numbers,
+               "9: show " + name + "=1 0 0 5 0 1 0 0 0 0 1 0 0 0 0 1" + numbers}));
+}
+
 // Characters are laid out around the middle of one line.
 TEST_F(SceneDraws, SpreadATextOverItsLine) {
     SceneWriter scene(1);

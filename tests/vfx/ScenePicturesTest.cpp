@@ -166,6 +166,13 @@ TEST_F(ScenePictures, LeadFromOneFilmToTheNext) {
     }
 }
 
+TEST_F(ScenePictures, UseCanvasesNoLargerThanTheFrame) {
+    api.setCanvasStdSize({0, 90});  // no size at all
+    const uint32_t canvas = api.createCanvas(1, {{1600, 1200}, KGL::Format::RGBA8UNorm, false});
+    const KGL::Extent2D frame{kWidth, kHeight};
+    EXPECT_EQ(gpu()->getRenderSystem()->FindRenderTarget(canvas)->GetResolution(), frame);
+}
+
 // Two blocks of one colour each, whose last columns lie outside of the picture.
 TEST_F(ScenePictures, ShowCompressedTexturesWithAndWithoutTheDriversHelp) {
     const auto block = [](const char* rgba16) {
