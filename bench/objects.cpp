@@ -96,20 +96,24 @@ public:
             std::printf("%s\n", net.error().c_str());
             return;
         }
-        double ours = 1e9, bare = 1e9;
+        std::vector<double> ours, bare, ratios;
         std::vector<cv::Mat> outputs;
         cv::Mat output;
-        for (int i = 0; i < 40; ++i) {  // in turns, the best of each
-            ours = std::min(ours, milliseconds([&] {
-                                net.run({{"b0", picture}}, {last}, outputs);
-                            }));
-            bare = std::min(bare, milliseconds([&] {
-                                bare_.setInput(picture);
-                                output = bare_.forward();
-                            }));
+        for (int i = 0; i < 101; ++i) {  // in turns: whatever else runs here slows both down
+            ours.push_back(milliseconds([&] { net.run({{"b0", picture}}, {last}, outputs); }));
+            bare.push_back(milliseconds([&] {
+                bare_.setInput(picture);
+                output = bare_.forward();
+            }));
+            ratios.push_back(ours.back() / bare.back());
         }
+        const auto median = [](std::vector<double> values) {
+            std::nth_element(values.begin(), values.begin() + 50, values.end());
+            return values[50];
+        };
         std::printf("network: %.1f ms, OpenCV alone %.1f ms, ratio %.3f; largest difference %g\n",
-                    ours, bare, ours / bare, cv::norm(outputs.at(0), output, cv::NORM_INF));
+                    median(ours), median(bare), median(ratios),
+                    cv::norm(outputs.at(0), output, cv::NORM_INF));
     }
 
 private:

@@ -158,6 +158,25 @@ const Case kCases[] = {
          const Blob all = convolve(in[0], 2, 2, 1, 2, 2, 1, w[0], {});
          return Blob::of(2, 5, 6, [&](int c, int y, int x) { return all.at(c, y, x); });
      }},
+    {"convolution, padded to keep the size",
+     "Convolution 0=1 1=3 3=2 4=-233 6=36",
+     {kPicture},
+     {36},
+     {},
+     [](In in, const Weights& w) {
+         // One row on both sides, one column on the right.
+         const Blob all = convolve(in[0], 1, 3, 1, 1, 1, 1, w[0], {});
+         return Blob::of(1, 3, 3, [&](int, int y, int x) { return all.at(0, 2 * y, 2 * x + 1); });
+     }},
+    {"largest of each window, padded to keep the size",
+     "Pooling 0=0 1=3 2=2 5=2",
+     {kPicture},
+     {},
+     {},
+     [](In in, const Weights&) {
+         const Blob all = pool(in[0], 5, 6, 3, 1, 1, true);
+         return Blob::of(4, 3, 3, [&](int c, int y, int x) { return all.at(c, 2 * y, 2 * x + 1); });
+     }},
     {"depthwise convolution",
      "ConvolutionDepthWise 0=4 1=3 4=1 6=36 7=4",
      {kPicture},

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <opencv2/dnn.hpp>
 
 #include "kestrom/analysis/objects/YoloClasses.h"
+#include "kestrom/core/FFmpeg.h"
 
 namespace duzevuzuve {
 namespace {
@@ -108,6 +108,19 @@ VisualObject findMostVisible(const cv::Mat& candidates, cv::Size size, cv::Point
         if (best.classId < 0 || object.score > best.score) best = object;
     }
     return best;
+}
+
+void printVisualObjects(const std::map<int64_t, VisualObject>& objects) {
+    for (const auto& [pts, object] : objects) {
+        const double seconds = static_cast<double>(pts) / 1e6;
+        if (object.details.empty()) {
+            av_log(nullptr, AV_LOG_INFO, "visualObjects[%f] = None\n", seconds);
+            continue;
+        }
+        av_log(nullptr, AV_LOG_INFO, "visualObjects[%f] = (%zu %s area %f, distance %f)\n", seconds,
+               object.details.size(), yoloClassName(object.classId).c_str(), object.area,
+               object.centerDistance);
+    }
 }
 
 }  // namespace duzevuzuve

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+#include <map>
 #include <opencv2/core.hpp>
 #include <vector>
 
@@ -40,5 +42,8 @@ struct ObjectThresholds {
 // whose boxes are pixels of a picture of this size. A small object is none.
 VisualObject findMostVisible(const cv::Mat& candidates, cv::Size size, cv::Point2f aspect,
                              const ObjectThresholds& thresholds = {});
+
+// One line in the log for each frame, by its time in microseconds.
+void printVisualObjects(const std::map<int64_t, VisualObject>& objects);
 
 }  // namespace duzevuzuve

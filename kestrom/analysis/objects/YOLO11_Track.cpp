@@ -13,7 +13,7 @@ namespace {
 
 constexpr float kLeastOverlap = 0.5f;  // of a track and the detection that shows its outline
 
-std::vector<botsort::Detection> toDetections(const std::vector<Object>& objects) {
+std::vector<botsort::Detection> convert_objects_to_detections(const std::vector<Object>& objects) {
     std::vector<botsort::Detection> result;
     result.reserve(objects.size());
     for (const Object& object : objects) {
@@ -107,7 +107,7 @@ int YOLO11_Track::detect_and_track(const cv::Mat& image, std::vector<TrackedObje
     }
     std::vector<Object> found;
     detect(image, found);
-    std::vector<botsort::Detection> detections = toDetections(found);
+    std::vector<botsort::Detection> detections = convert_objects_to_detections(found);
     for (const auto& track : botsort_->track(detections, image)) {
         if (track->state() == botsort::TrackState::Tracked) {
             objects.push_back(toObject(*track, found));
