@@ -1,15 +1,18 @@
-// What texts cost: laying one out, and captions in the frames of a 1080p preview.
+// What texts cost: laying one out, captions in the frames of a 1080p preview, and animated texts.
 
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <ctime>
+#include <fstream>
 #include <functional>
 #include <vector>
 
 #include "kestrom/graphics/CustomSurface.h"
 #include "kestrom/graphics/StandardPainter.h"
 #include "kestrom/text/VideoSubtitleSticker.h"
+#include "kestrom/text/animated/SkTextPainter.h"
+#include "tests/support/TemporaryFile.h"
 
 using namespace duzevuzuve;
 
@@ -84,7 +87,70 @@ public:
         });
     }
 
+    // Of 1080 x 1920 pixels.
+    void printAnimated() {
+        const char* kStill = "";
+        const char* kMoving = R"(, "animation_utilities": [{"opacity": [{"value1": 0}],
+            "position": [{"value2": 200}], "zoom": [{"value1": 200}], "rotation": [{"value1": 90}],
+            "arrangement_selectors": [{"start_points": [{"time": 0, "value1": 0},
+                                                        {"time": 2000, "value1": 100}]}]}])";
+        const auto wait = [&] { graphic_.getKGLGraphic()->getCommandQueue()->WaitIdle(); };
+        const auto skia = graphic_.getExtension<SkiaContext>()->shared_from_this();
+        const UserParam outlined{.outlineWidth = 9, .outlineColor = Eigen::Vector4f(1, 0, 0, 1)};
+        UserParam full = outlined;
+        full.glow = {true, 1, 1, {1, 1, 0, 1}};
+        full.shadow = {1, {1, 1}, {0, 0, 0, 1}};
+
+        std::vector<std::unique_ptr<SkTextPainter>> five;
+        ::print("five animated texts, outlined", [&](int frame) {
+            for (size_t i = 0; i < 5; ++i) {
+                if (frame == 0) five.push_back(makePainter(kMoving, outlined));
+                five[i]->drawTemplate(skia, frame * 33);
+            }
+            wait();
+        });
+        five.clear();
+
+        const struct {
+            const char* name;
+            const char* movement;
+            UserParam user;
+        } texts[] = {{"still text", kStill, full},
+                     {"animated text", kMoving, {}},
+                     {"... with an outline", kMoving, outlined},
+                     {"... with a glow and a shadow", kMoving, full}};
+        for (const auto& [name, movement, user] : texts) {
+            const auto painter = makePainter(movement, user);
+            ::print(name, [&](int frame) {
+                painter->drawTemplate(skia, frame * 33);
+                wait();
+            });
+            // Whatever is drawn behind the letters changes nothing about them.
+            const size_t before = painter->countDrawnLetters();
+            for (int frame = 1; frame <= kFrames; ++frame) {
+                UserParam other = user;
+                other.shadow = {1, {frame / 60.f, 0}, {0, 0, 0, 1}};
+                painter->setUserParam(other);
+                painter->drawTemplate(skia, frame * 33);
+            }
+            std::printf("%33s%.1f letters drawn anew for each frame\n", "",
+                        double(painter->countDrawnLetters() - before) / kFrames);
+        }
+    }
+
 private:
+    static std::unique_ptr<SkTextPainter> makePainter(const std::string& more,
+                                                      const UserParam& user) {
+        const std::string path = temporaryFile("text.json");
+        std::ofstream(path) << R"({"composite_width": 1080, "composite_height": 1920, "attrs": [{
+            "text": "Ein Tag am Meer,\nmit Sand in den Schuhen", "font_size": 120,
+            "apply_fill": true, "fill_color": [255, 255, 255]}])" +
+                                   more + "}";
+        auto painter = std::make_unique<SkTextPainter>(path);
+        painter->setUserParam(user);
+        return painter;
+    }
+
     Graphic graphic_;
     StreamingStates states_;
     std::shared_ptr<KGLRenderTarget> target_;
@@ -110,4 +176,5 @@ int main() {
     preview.print("... with an outline", caption);
     caption.setFloatVal("shadowraduis", 4);
     preview.print("... and a shadow", caption);
+    preview.printAnimated();
 }

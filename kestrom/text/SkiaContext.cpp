@@ -6,7 +6,11 @@
 
 namespace duzevuzuve {
 
-SkiaContext::SkiaContext(std::shared_ptr<KGLGraphic> graphic) : graphic_(std::move(graphic)) {
+SkiaContext::SkiaContext(std::shared_ptr<KGLGraphic> graphic)
+    : SkiaContext(graphic, !graphic->isSoftware()) {}
+
+SkiaContext::SkiaContext(std::shared_ptr<KGLGraphic> graphic, bool onGpu)
+    : graphic_(std::move(graphic)), onGpu_(onGpu) {
     context_ = GrDirectContext::MakeGL(GrGLMakeNativeInterface());
     if (!context_) av_log(nullptr, AV_LOG_ERROR, "Skia can't draw with this OpenGL\n");
     graphic_->takeContextBack();
@@ -23,22 +27,27 @@ SkiaContext::~SkiaContext() {
 sk_sp<SkSurface> SkiaContext::createSurface(int width, int height) {
     const SkImageInfo info =
         SkImageInfo::Make(width, height, kRGBA_8888_SkColorType, kPremul_SkAlphaType);
-    for (int samples : {4, 0}) {
-        auto surface = SkSurface::MakeRenderTarget(context_.get(), SkBudgeted::kNo, info, samples,
-                                                   kTopLeft_GrSurfaceOrigin, nullptr);
-        if (surface) return surface;
+    const auto onGpu = [&](int samples) {
+        return SkSurface::MakeRenderTarget(context_.get(), SkBudgeted::kNo, info, samples,
+                                           kTopLeft_GrSurfaceOrigin, nullptr);
+    };
+    sk_sp<SkSurface> surface = onGpu_ ? onGpu(4) : SkSurface::MakeRaster(info);
+    if (!surface && onGpu_) surface = onGpu(0);
+    if (!surface) {
+        av_log(nullptr, AV_LOG_WARNING, "no surface of %d x %d pixels to draw text on\n", width,
+               height);
     }
-    av_log(nullptr, AV_LOG_WARNING, "no surface of %d x %d pixels to draw text on\n", width,
-           height);
-    return nullptr;
+    return surface;
 }
 
-uint32_t SkiaContext::getSurfaceTextureId(SkSurface* surface) {
-    if (!surface) return 0;
+sk_sp<SkImage> SkiaContext::makeTexture(SkSurface& surface) {
+    return surface.makeImageSnapshot()->makeTextureImage(context_.get());
+}
+
+uint32_t SkiaContext::getTextureId(const SkImage* texture) {
     GrGLTextureInfo info;
-    const GrBackendTexture texture =
-        surface->getBackendTexture(SkSurface::kFlushRead_BackendHandleAccess);
-    return texture.isValid() && texture.getGLTextureInfo(&info) ? info.fID : 0;
+    const GrBackendTexture stored = texture ? texture->getBackendTexture(true) : GrBackendTexture();
+    return stored.isValid() && stored.getGLTextureInfo(&info) ? info.fID : 0;
 }
 
 }  // namespace duzevuzuve

@@ -1,7 +1,13 @@
 #include "tests/text/AnimatedTexts.h"
 
+#include <json/writer.h>
+
+#include <random>
+
+#include "kestrom/core/JsonFile.h"
 #include "kestrom/text/animated/SkTextPainter.h"
 #include "tests/text/SampleTemplate.h"
+#include "tests/text/SkiaOnGpu.h"
 
 using namespace duzevuzuve;
 
@@ -44,11 +50,18 @@ SkIRect getBounds(const platform::Image& image) {
 
 }  // namespace
 
-class AnimatedTextTest : public AnimatedTexts {};
+class AnimatedTextTest : public AnimatedTexts {
+protected:
+    template <class Context>
+    platform::Image draw(SkTextPainter& painter, int time) {
+        auto* skia = static_cast<SkiaContext*>(graphic.getExtension<Context>());
+        return read(painter.drawTemplate(skia->shared_from_this(), time));
+    }
+    using AnimatedTexts::draw;
+};
 
 TEST_F(AnimatedTextTest, ShowsTheSameWhateverWasDrawnBefore) {
-    const std::string path =
-        writeSampleTemplate(std::filesystem::path(temporaryFile("")).parent_path())[0];
+    const std::string path = writeSampleTemplate();
     const int moving = texts->createTextByConfig(path, 0);
     std::map<int, std::vector<uint8_t>> frames;
     for (int time = 0; time <= 1800; time += 200) frames[time] = draw(moving, time).rgba;
@@ -62,30 +75,37 @@ TEST_F(AnimatedTextTest, ShowsTheSameWhateverWasDrawnBefore) {
     EXPECT_EQ(draw(another, 600).rgba, frames[600]);
 }
 
+TEST_F(AnimatedTextTest, LooksTheSameOnTheGpu) {
+    SkTextPainter inMemory(writeSampleTemplate()), onGpu(writeSampleTemplate());
+    const UserParam full{.glow = {true, 1, 1, red}, .shadow = {1, {1, 1}, blue}, .background = {2}};
+    for (SkTextPainter* painter : {&inMemory, &onGpu}) painter->setUserParam(full);
+    for (int time : {600, 900}) {
+        const platform::Image expected = draw<SkiaContext>(inMemory, time);
+        const platform::Image image = draw<SkiaOnGpu>(onGpu, time);
+        ASSERT_EQ(image.rgba.size(), expected.rgba.size());
+        double difference = 0;
+        for (size_t i = 0; i < image.rgba.size(); ++i) {
+            difference += std::abs(image.rgba[i] - expected.rgba[i]);
+        }
+        EXPECT_LT(difference / image.rgba.size(), 4) << time;  // of 255: soft edges
+    }
+}
+
 TEST_F(AnimatedTextTest, KeepsAStillTextAsItIs) {
     // Three lines, which shrink to fit.
     SkTextPainter painter(writeTemplate("one\\ntwo\\nthree"));
-    const auto skia = graphic.getExtension<SkiaContext>()->shared_from_this();
-    const auto draw = [&](int time) {
-        const auto result = painter.drawTemplate(skia, time);
-        auto target = gpu()->createRenderTarget({result->width, result->height});
-        SkiaOpenGLTexture(result->textureId, false, true).renderToTarget(&graphic, target.get());
-        return read(target.get()).rgba;
-    };
     UserParam user{.fontName = "Noto Serif", .bold = true, .outlineWidth = 6, .outlineColor = red};
     painter.setUserParam(user);
-    const auto first = draw(0);
-    const size_t letters = painter.countDrawnLetters();
-    EXPECT_EQ(letters, 7u);
-    EXPECT_EQ(draw(40), first);
+    const auto first = draw<SkiaContext>(painter, 0).rgba;
+    EXPECT_EQ(painter.countDrawnLetters(), 7u);
 
     user.shadow = {1, {1, 1}, blue};
     painter.setUserParam(user);
-    EXPECT_NE(draw(80), first);
+    EXPECT_NE(draw<SkiaContext>(painter, 40).rgba, first);
     user.shadow = {};
     painter.setUserParam(user);
-    EXPECT_EQ(draw(120), first);
-    EXPECT_EQ(painter.countDrawnLetters(), letters);
+    EXPECT_EQ(draw<SkiaContext>(painter, 80).rgba, first);
+    EXPECT_EQ(painter.countDrawnLetters(), 7u);
 }
 
 TEST_F(AnimatedTextTest, UsersDecideOverTheTemplate) {
@@ -192,4 +212,42 @@ TEST_F(AnimatedTextTest, DrawsTheTextWithoutEffectsThatDontWork) {
                              ", \"attrs\": [{\"text\": \"a\"}]}");
         EXPECT_TRUE(draw(path).rgba.empty()) << size;
     }
+}
+
+// Calls back for every value of a tree, which may change it.
+template <class See>
+void forEachValue(Json::Value& tree, See&& see) {
+    for (Json::Value& value : tree) {
+        see(value);
+        forEachValue(value, see);
+    }
+}
+
+TEST_F(AnimatedTextTest, StandsAnyValueInAnyPlace) {
+    const std::string path = writeSampleTemplate();
+    Json::Value sample = loadJsonFile(path);
+    std::vector<Json::Value> hostile = {0,
+                                        -1,
+                                        1e300,
+                                        INT_MIN,
+                                        "",
+                                        "../../../etc/passwd",
+                                        true,
+                                        Json::arrayValue,
+                                        Json::objectValue};
+    hostile.emplace_back().append(hostile[7]);
+
+    texts->setUserParam(0, {.text = "ab", .background = {.transparency = 0}});
+    std::mt19937 random(1);
+    forEachValue(sample, [&](Json::Value& value) {
+        const Json::Value right = value;
+        for (int i = 0; i < 3; ++i) {
+            value = hostile[random() % hostile.size()];
+            std::ofstream(path) << sample;
+            texts->DrawText(&graphic, texts->createTextByConfig(path, 80000), 300);
+            texts->clear();
+        }
+        value = right;
+    });
+    EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
 }

@@ -31,15 +31,15 @@ protected:
     }
 
     // The text's picture, the top row first; empty when there is none.
-    platform::Image draw(int id, int time = 0) {
-        const auto result = texts->DrawText(&graphic, id, time);
+    platform::Image read(const std::optional<duzevuzuve::DrawResult>& result) {
         EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
         if (!result) return {};
         auto target = gpu()->createRenderTarget({result->width, result->height});
         duzevuzuve::SkiaOpenGLTexture(result->textureId, false, true)
             .renderToTarget(&graphic, target.get());
-        return read(target.get());
+        return StickerFrames::read(target.get());
     }
+    platform::Image draw(int id, int time = 0) { return read(texts->DrawText(&graphic, id, time)); }
     platform::Image draw(const std::string& path, const duzevuzuve::UserParam& param = {},
                          int time = 0) {
         texts->setUserParam(0, param);

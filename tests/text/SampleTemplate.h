@@ -2,9 +2,9 @@
 
 #include <fstream>
 #include <string>
-#include <vector>
 
 #include "platform/ImageFile.h"
+#include "tests/support/TemporaryFile.h"
 
 // A template with all that there is: letters that fly in one after the other, waving and striped,
 // with an outline, a soft shadow and a box.
@@ -67,15 +67,15 @@ half4 main(float2 p) {
 }
 )";
 
-// The template's files, itself first.
-inline std::vector<std::string> writeSampleTemplate(const std::string& folder) {
-    std::ofstream(folder + "/text.json") << kSampleTemplate;
-    std::ofstream(folder + "/wave.sksl") << kWaveProgram;
+// Answers the template's path.
+inline std::string writeSampleTemplate() {
     platform::Image stripes{8, 8, {}};
     for (int i = 0; i < 64; ++i) {
         const uint8_t on = i / 8 % 2 * 255;
         stripes.rgba.insert(stripes.rgba.end(), {on, uint8_t(255 - on), 0, 255});
     }
-    platform::writePng(folder + "/stripes.png", stripes);
-    return {folder + "/text.json", folder + "/wave.sksl", folder + "/stripes.png"};
+    platform::writePng(temporaryFile("stripes.png"), stripes);
+    std::ofstream(temporaryFile("wave.sksl")) << kWaveProgram;
+    std::ofstream(temporaryFile("text.json")) << kSampleTemplate;
+    return temporaryFile("text.json");
 }

@@ -26,6 +26,28 @@ std::string makeKey(const std::vector<ShaderUniform>& passes) {
     return key;
 }
 
+// The part of a surface with anything on it, and a pixel around for smoothing. All of one on the
+// GPU, where empty pixels cost little.
+SkIRect findInk(SkSurface& surface) {
+    const SkIRect whole = SkIRect::MakeSize(surface.imageInfo().dimensions());
+    SkPixmap pixels;
+    if (!surface.peekPixels(&pixels)) return whole;
+    SkIRect ink = SkIRect::MakeEmpty();
+    const auto isInk = [](uint32_t pixel) { return pixel != 0; };
+    for (int y = 0; y < whole.height(); ++y) {
+        const uint32_t* row = pixels.addr32(0, y);
+        const uint32_t* end = row + whole.width();
+        const uint32_t* first = std::find_if(row, end, isInk);
+        if (first == end) continue;
+        while (!isInk(end[-1])) --end;
+        ink.join(SkIRect::MakeLTRB(first - row, y, end - row, y + 1));
+    }
+    if (ink.isEmpty()) return ink;
+    ink.outset(1, 1);
+    ink.intersect(whole);
+    return ink;
+}
+
 }  // namespace
 
 SkTextPainter::SkTextPainter(const std::string& configPath) : data_(loadTextTemplate(configPath)) {
@@ -72,12 +94,15 @@ std::optional<DrawResult> SkTextPainter::drawTemplate(const std::shared_ptr<Skia
     }
     result_.reset();
     skia->run([&] {
+        texture_ = nullptr;
         if (!updateSurface(surface_, {data_->compositeWidth, data_->compositeHeight})) return;
         updateLetters();
         if (!updateSurface(letterSurface_, cell_)) return;
         draw(time);
-        result_ = {SkiaContext::getSurfaceTextureId(surface_.get()), uint32_t(surface_->width()),
-                   uint32_t(surface_->height())};
+        texture_ = skia->makeTexture(*surface_);
+        if (const uint32_t id = SkiaContext::getTextureId(texture_.get())) {
+            result_ = {id, uint32_t(surface_->width()), uint32_t(surface_->height())};
+        }
     });
     dirty_ = false;
     drawnTime_ = time;
@@ -87,6 +112,7 @@ std::optional<DrawResult> SkTextPainter::drawTemplate(const std::shared_ptr<Skia
 void SkTextPainter::dropPictures() {
     const auto drop = [&] {
         surface_ = letterSurface_ = nullptr;
+        texture_ = nullptr;
         images_.clear();
         effectRenderer_.clearCaches();
     };
@@ -118,11 +144,11 @@ void SkTextPainter::updateLetters() {
         fonts_.setScaleX(letters.scaleX);
         paragraph_ = adapteTextToCanvas(letters, *data_, fonts_);
 
-        const int side = std::min<int>(fonts_.getFont().getSize() * 1.3f, kMaxSide);
+        const int side = fonts_.getFont().getSize() * 1.3f;
+        const int most = std::max(surface_->width(), surface_->height());
         const bool given = data_->effectWidth > 0 && data_->effectHeight > 0;
-        cell_ = given ? SkISize{std::min(data_->effectWidth, kMaxSide),
-                                std::min(data_->effectHeight, kMaxSide)}
-                      : SkISize{side, side};
+        cell_ = {std::min(given ? data_->effectWidth : side, most),
+                 std::min(given ? data_->effectHeight : side, most)};
         images_.clear();
     } else if (drawn_->color != look_.color) {
         images_.clear();
@@ -204,23 +230,25 @@ SkIRect SkTextPainter::drawLetters(const std::vector<PlacedCluster>& clusters, i
             passes = makeShaderParams(getEffects().effects, cell_.width(), cell_.height(), time,
                                       placed.index);
         }
-        const sk_sp<SkImage>& image =
+        const auto& [image, part] =
             images_.get(cluster.key + makeKey(passes), [&] { return drawLetter(cluster, passes); });
         if (!image) continue;
+        const SkRect place =
+            SkMatrix::RectToRect(SkRect::Make(cell_), placed.cell).mapRect(SkRect::Make(part));
 
         SkAutoCanvasRestore restore(canvas, true);
         canvas->rotate(placed.rotation, placed.pivot.x(), placed.pivot.y());
         SkPaint paint;
         paint.setAntiAlias(true);
         paint.setAlphaf(placed.alpha);
-        canvas->drawImageRect(image, placed.cell, SkSamplingOptions(SkFilterMode::kLinear), &paint);
-        covered.join(canvas->getTotalMatrix().mapRect(placed.cell));
+        canvas->drawImageRect(image, place, SkSamplingOptions(SkFilterMode::kLinear), &paint);
+        covered.join(canvas->getTotalMatrix().mapRect(place));
     }
     return covered.roundOut();
 }
 
-sk_sp<SkImage> SkTextPainter::drawLetter(const ClusterToken& cluster,
-                                         const std::vector<ShaderUniform>& passes) {
+SkTextPainter::LetterPicture SkTextPainter::drawLetter(const ClusterToken& cluster,
+                                                       const std::vector<ShaderUniform>& passes) {
     SkCanvas* canvas = letterSurface_->getCanvas();
     canvas->clear(SK_ColorTRANSPARENT);
     if (look_.fill && cluster.blob) {
@@ -231,7 +259,8 @@ sk_sp<SkImage> SkTextPainter::drawLetter(const ClusterToken& cluster,
                              int(cell_.height() / 2 - paragraph_.baselineOffset), paint);
     }
     effectRenderer_.renderSingleChar(*letterSurface_, passes);
-    return letterSurface_->makeImageSnapshot();
+    const SkIRect ink = findInk(*letterSurface_);
+    return {ink.isEmpty() ? nullptr : letterSurface_->makeImageSnapshot(ink), ink};
 }
 
 }  // namespace duzevuzuve

@@ -32,6 +32,11 @@ public:
     size_t countDrawnLetters() const { return images_.getMisses(); }
 
 private:
+    struct LetterPicture {
+        sk_sp<SkImage> image;
+        SkIRect part;  // of the letter's cell
+    };
+
     // The template's, or those of the user's file.
     const TextEffects& getEffects() const { return effects_ ? *effects_ : data_->effects; }
 
@@ -41,8 +46,7 @@ private:
     UserParam::Background getBackground(int time) const;
     // Moves the letters to their places; answers the part of the canvas that they cover.
     SkIRect drawLetters(const std::vector<PlacedCluster>& clusters, int time);
-    sk_sp<SkImage> drawLetter(const ClusterToken& cluster,
-                              const std::vector<ShaderUniform>& passes);
+    LetterPicture drawLetter(const ClusterToken& cluster, const std::vector<ShaderUniform>& passes);
     void dropPictures();
 
     std::optional<TextData> data_;
@@ -61,9 +65,10 @@ private:
     SkISize cell_ = {0, 0};  // the room of each letter
 
     std::weak_ptr<SkiaContext> skia_;  // that the pictures belong to
-    sk_sp<SkSurface> surface_;         // the result
+    sk_sp<SkSurface> surface_;         // the whole text
+    sk_sp<SkImage> texture_;           // what it shows
     sk_sp<SkSurface> letterSurface_;
-    LFUCache<std::string, sk_sp<SkImage>> images_{100};  // of letters
+    LFUCache<std::string, LetterPicture> images_{100};
     SkTextEffectRenderer effectRenderer_;
 };
 

@@ -13,7 +13,7 @@ namespace duzevuzuve {
 class Graphic;
 
 // A picture of a whole text, colours multiplied by alpha, with its top row first: for
-// SkiaOpenGLTexture. The text owns it and draws the next one into the same texture.
+// SkiaOpenGLTexture. The text owns it, until it is drawn again.
 struct DrawResult {
     uint32_t textureId;  // in OpenGL
     uint32_t width, height;
