@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <bit>
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -374,6 +375,71 @@ TEST(Clip, EndsACameraMove) {
     EXPECT_EQ(frameUpTo(3'999'999), 0);  // none where it ended before
     clip->setPhotoClipAnimation(0);
     EXPECT_EQ(look(*film, Kind::kImage), still);
+}
+
+// A mesh file with one shape at 0 ms: the box from (80, 45) to (160, 135) in pictures of 320 x 180.
+std::string mesh() {
+    const std::string path = testing::TempDir() + "box.mesh";
+    const auto number = [](float value) { return std::bit_cast<uint32_t>(value); };
+    const uint32_t left = number(80), right = number(160), top = number(45), bottom = number(135);
+    const uint32_t words[] = {0x73656d6f,
+                              0,
+                              1,
+                              4,
+                              320,
+                              180,  // a file with outlines
+                              16 + 16 + 12 + 32,
+                              0,
+                              0,
+                              1,  // a frame with one shape
+                              left,
+                              right,
+                              top,
+                              bottom,
+                              0,
+                              4,
+                              0,  // of four points
+                              left,
+                              top,
+                              right,
+                              top,
+                              right,
+                              bottom,
+                              left,
+                              bottom};
+    std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(words), sizeof words);
+    return path;
+}
+
+TEST(Clip, CoversWhatAMeshFollows) {
+    const auto film = Film::create();
+    const Clip clip = make(*film, Kind::kVideo);
+    clip->setClipTrimin(0);
+    const auto before = film->picture();
+    const Clip mosaic = clip->addAiMosaicItemWithMeshFile(mesh(), "", 0, 1);
+    EXPECT_EQ(clip->aiMosaicArray, std::vector<Clip>{mosaic});
+    EXPECT_EQ(mosaic->getAiMosaicPosition(0), (lumbrey::Rect{0.25, 0.25, 0.25, 0.5}));
+    mosaic->setClipInTrackIn(0);
+    mosaic->setClipInTrackOut(1);
+    EXPECT_EQ(mosaic->duration(), 1);
+    EXPECT_TRUE(film->picture().rgba != before.rgba);
+}
+
+// A clip at half its size: an item over the canvas's middle half covers it whole.
+TEST(Clip, FindsItsCornersInAnotherClip) {
+    const auto film = Film::create();
+    const Clip clip = make(*film, Kind::kVideo);
+    clip->setClipScale(0.5);
+    const auto item = JqPlayerClip::create();
+    item->setClipPositionToZero({0.5, 0.5});
+    item->setClipSizeToZero({0.5, 0.5});
+    const auto corners = item->getFxCGRectScreenToVideo(*clip, 16.0 / 9);
+    const lumbrey::Point expected[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+    ASSERT_EQ(corners.size(), 4u);
+    for (size_t i = 0; i < 4; ++i) {
+        EXPECT_NEAR(corners[i].x, expected[i].x, 1e-4);
+        EXPECT_NEAR(corners[i].y, expected[i].y, 1e-4);
+    }
 }
 
 }  // namespace
