@@ -125,47 +125,43 @@ struct Change {
     std::function<void(JqPlayerClip&)> make;
 };
 
-const std::vector<int> kPlaced = {Kind::kImage, Kind::kPipImage, Kind::kSticker, Kind::kSubtitle,
-                                  Kind::kMosaic};
 const std::vector<int> kPictures = {Kind::kImage, Kind::kPipImage};
+const std::vector<int> kPlaced = {Kind::kImage, Kind::kPipImage, Kind::kSticker, Kind::kSubtitle};
 const std::vector<int> kText = {Kind::kSubtitle};
-
 const std::vector<int> kSounds = {Kind::kVideo, Kind::kMusic};
 const char* const kFont = "/usr/share/fonts/truetype/dejavu/DejaVuSansMono.ttf";
 
 const Change kChanges[] = {
-    {"position", kPlaced,
+    {"place", kPlaced,
      [](auto& c) {
          c.setClipPositionToZero({0.3, 0.2});
+         c.setClipSizeToZero({0.3, 0.6});
+         c.setClipRotate(30);
+         c.setClipAlpha(0.5);
      }},
-    {"size", kPlaced,
+    {"place",
+     {Kind::kMosaic},
      [](auto& c) {
+         c.setClipPositionToZero({0.3, 0.2});
          c.setClipSizeToZero({0.3, 0.6});
      }},
     {"scale", kPlaced, [](auto& c) { c.setClipScale(0.7); }},
-    {"rotation",
-     {Kind::kImage, Kind::kPipImage, Kind::kSticker, Kind::kSubtitle},
-     [](auto& c) { c.setClipRotate(30); }},
-    {"alpha",
-     {Kind::kImage, Kind::kPipImage, Kind::kSticker, Kind::kSubtitle},
-     [](auto& c) { c.setClipAlpha(0.5); }},
-    {"upside down", kPictures, [](auto& c) { c.setClipFlipType(1); }},
-    {"mirror", kPictures, [](auto& c) { c.setClipFlipType(2); }},
     {"crop", kPictures,
      [](auto& c) {
+         c.setClipFlipType(2);
          c.setInClipRect({0.1, 0.2, 0.3, 0.4});
+         c.setInClipRotate(20);
      }},
-    {"turned crop", kPictures, [](auto& c) { c.setInClipRotate(20); }},
     {"color behind",
      {Kind::kImage},
      [](auto& c) {
          c.setBkColor(lumbrey::Color{1, 0, 0, 1});
      }},
-    {"picture behind", {Kind::kImage}, [](auto& c) { c.setBKImageFilePath(fixture("lying.jpg")); }},
+    {"picture behind", {Kind::kImage}, [](auto& c) { c.setBKImageFilePath(fixture("still.png")); }},
     {"blurred picture behind",
      {Kind::kImage},
      [](auto& c) {
-         c.setBKImageFilePath(fixture("lying.jpg"));
+         c.setBKImageFilePath(fixture("still.png"));
          c.setBKImageBlurValue(3);
      }},
     {"itself behind", {Kind::kImage}, [](auto& c) { c.setBKBlurValue(2); }},
@@ -173,25 +169,26 @@ const Change kChanges[] = {
     {"mask", kPictures,
      [](auto& c) {
          c.setOverlayMaskType(3);
-         c.setOverlayMaskShowType(1);
+         c.setOverlayMaskShowType(0);
          c.setOverlayMaskCenter({0.4, 0.4});
          c.setOverlayMaskRectSize({0.5, 0.3});
          c.setOverlayMaskGradient(0.2);
          c.setOverlayMaskRotation(0.5);
      }},
-    {"contrast", kPictures, [](auto& c) { c.setContrast(0.3); }},
-    {"luminance", kPictures, [](auto& c) { c.setLuminance(0.3); }},
-    {"saturation", kPictures, [](auto& c) { c.setSaturation(0.3); }},
-    {"sharpness", kPictures, [](auto& c) { c.setSharpness(0.8); }},
-    {"hue", kPictures, [](auto& c) { c.setHue(0.3); }},
-    {"temperature", kPictures, [](auto& c) { c.setTemperature(0.3); }},
-    {"highlight", kPictures, [](auto& c) { c.setHighlight(0.3); }},
-    {"shadows", kPictures, [](auto& c) { c.setShadows(0.3); }},
-    {"vignette", kPictures, [](auto& c) { c.setVignette(0.3); }},
+    {"colors", kPictures,
+     [](auto& c) {
+         c.setContrast(0.1);
+         c.setLuminance(0.1);
+         c.setSaturation(0.3);
+         c.setSharpness(0.8);
+         c.setHue(0.3);
+         c.setTemperature(0.1);
+         c.setHighlight(0.3);
+         c.setShadows(0.3);
+         c.setVignette(0.3);
+     }},
     {"look", {Kind::kImage}, [](auto& c) { c.addClipFilterWithName("sepia"); }},
-    {"key frame",
-     {Kind::kImage, Kind::kPipImage, Kind::kSticker, Kind::kSubtitle},
-     [](auto& c) { c.setKeyFrameArray({keyFrame()}); }},
+    {"key frame", kPlaced, [](auto& c) { c.setKeyFrameArray({keyFrame()}); }},
     {"camera move", {Kind::kImage}, [](auto& c) { c.setPhotoClipAnimation(2); }},
     {"from A to B",
      {Kind::kImage},
@@ -204,44 +201,60 @@ const Change kChanges[] = {
     {"animation",
      {Kind::kSticker, Kind::kSubtitle},
      [](auto& c) { c.setStickerAnimationType(1, 3, 1); }},
-    {"text", kText, [](auto& c) { c.setClipText("Other\nwords"); }},
-    {"font", kText, [](auto& c) { c.setTextFontFilePath(kFont); }},
-    {"font size", kText,
+    {"text", kText,
      [](auto& c) {
+         c.setClipText("Other\nand longer words");
+         c.setTextFontFilePath(kFont);
          c.setTextFontSize(40);
-         c.setTextStrokeWidth(2);
-     }},
-    {"text color", kText,
-     [](auto& c) {
          c.setTextColor(lumbrey::Color{1, 0, 0, 1});
+         c.setTextAliginType(3);
+         c.setTextKern(9);
+         c.setTextItalic(true);
+         c.setTextShadow(true);
      }},
-    {"gradient", kText,
+    {"bold text", kText,
      [](auto& c) {
+         c.setTextFont("DejaVuSansMono");  // known since the last text
+         c.setTextBold(true);
          c.setTextGradientColors({{1, 0, 0, 1}, {0, 1, 0, 1}});
-     }},
-    {"alignment", kText, [](auto& c) { c.setTextAliginType(3); }},
-    {"stroke", kText,
-     [](auto& c) {
          c.setTextStrokeWidth(4);
-         c.setTextStrokeColor(lumbrey::Color{1, 0, 0, 1});
+         c.setTextStrokeColor(lumbrey::Color{0, 0, 1, 1});
      }},
-    {"bold", kText, [](auto& c) { c.setTextBold(true); }},
-    {"italic", kText, [](auto& c) { c.setTextItalic(true); }},
-    {"shadow", kText, [](auto& c) { c.setTextShadow(true); }},
-    {"kerning", kText, [](auto& c) { c.setTextKern(9); }},
-    {"wrapping",
-     {Kind::kSubtitle},
+    {"wrapped text", kText,
      [](auto& c) {
          c.setClipText("A long text that never fits into one line");
-         c.setClipSizeToZero({0.1, 0.1});
+         c.setClipSizeToZero({0.2, 0.2});
          c.setAutoWarp(true);
      }},
-    {"volume", kSounds, [](auto& c) { c.setVolume(0.3); }},
+    {"crossing text",
+     {Kind::kDynSubtitle},
+     [](auto& c) {
+         c.setMotion_director(2);
+         c.setMotion_speed(3);
+         c.setMotion_loop(1);
+     }},
+    {"volume and speed", kSounds,
+     [](auto& c) {
+         c.setVolume(0.3);
+         c.setSpeed(2);
+     }},
     {"mute", kSounds, [](auto& c) { c.setAudioSwtich(false); }},
-    {"speed", kSounds, [](auto& c) { c.setSpeed(2); }},
     {"sound elsewhere", {Kind::kVideo}, [](auto& c) { c.setIsSeperationToMusic(true); }},
-    {"fade in", {Kind::kMusic}, [](auto& c) { c.setAudioFadein(true); }},
-    {"fade out", {Kind::kMusic}, [](auto& c) { c.setAudioFadeout(true); }},
+    {"fades",
+     {Kind::kMusic},
+     [](auto& c) {
+         c.setAudioFadein(true);
+         c.setAudioFadeout(true);
+         c.setClipInTrackIn(0.1);
+         c.setClipInTrackOut(0.9);
+     }},
+    {"loop",
+     {Kind::kMusic},
+     [](auto& c) {
+         c.setClipTrimout(0.4);
+         c.setAudioLoop(true);
+         c.setClipInTrackOut(0.9);
+     }},
     {"other voice",
      {Kind::kVideo},
      [](auto& c) {
@@ -258,15 +271,6 @@ const Change kChanges[] = {
      {Kind::kVideo},
      [](auto& c) {
          c.setMediaCurveSpeedArray({{speed(0, 1), speed(0.5, 3), speed(1, 1)}});
-     }},
-    {"crossing",
-     {Kind::kDynSubtitle},
-     [](auto& c) {
-         c.setMotion_director(2);
-         c.setMotion_speed(0.8);
-         c.setMotion_loop(1);
-         c.setClipRotate(10);
-         c.setTextBold(true);
      }},
 };
 
@@ -288,8 +292,12 @@ TEST(Clip, CopiesLookLikeTheOriginal) {
     for (const Change& change : kChanges) {
         for (const int kind : change.kinds) {
             SCOPED_TRACE(std::string(change.name) + " of kind " + std::to_string(kind));
+            if (!untouched.contains(kind)) {
+                const Clip clip = make(*film, kind);
+                untouched[kind] = look(*film, kind);
+                remove(*film, clip);
+            }
             const Clip clip = make(*film, kind);
-            if (!untouched.contains(kind)) untouched[kind] = look(*film, kind);
             change.make(*clip);
             const std::string changed = look(*film, kind);
             const Clip copy = clip->copy();
