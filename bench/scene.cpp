@@ -156,13 +156,12 @@ int main() {
         return filter;
     };
 
-    partyScene().write(path);
-    std::shared_ptr<Vlm::VlmFilter> party;
+    const auto party = load(partyScene());
     const auto drawParty = [&] { party->drawEEEngine(0, {}, target->getUniqueID()); };
-    const double loading = milliseconds([&] { party = load(partyScene()); });
+    const double reading = milliseconds([&] { Vlm::VFXScene scene(path); });
     const double first = milliseconds(drawParty), next = milliseconds(drawParty);
-    std::printf("a scene with canvases: %.2f ms to load, first frame %.2f ms, then %.2f ms\n",
-                loading, first, next);
+    std::printf("a scene with canvases: %.2f ms to read, first frame %.2f ms, then %.2f ms\n",
+                reading, first, next);
 
     const Particles particles = scatter();
     BareDraw bare(particles);

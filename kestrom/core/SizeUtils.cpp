@@ -4,12 +4,14 @@
 #include <cmath>
 #include <cstdlib>
 #include <iterator>
+#include <limits>
 
 namespace duzevuzuve {
 namespace {
 
 int64_t pixels(Extent2D size) {
-    return int64_t{size.width} * size.height;
+    constexpr uint64_t kMost = std::numeric_limits<int64_t>::max();
+    return std::min(uint64_t{size.width} * size.height, kMost);
 }
 
 uint32_t alignSide(uint64_t side) {

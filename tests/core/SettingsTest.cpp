@@ -42,6 +42,7 @@ TEST(SizeUtils, LimitsAndStandardises) {
     EXPECT_EQ(adjustPixels({2, 2}, 1), Extent2D(4, 4));
     EXPECT_EQ(adjustPixels({0, 0}, 0), Extent2D(4, 4));
     EXPECT_EQ(limitPixels({1921, 1080}, Extent2D{1920, 1081}), Extent2D(1921, 1080));
+    EXPECT_LE(limitPixels({UINT32_MAX, UINT32_MAX}, Extent2D{1920, 1080}).width, 2100U);
     EXPECT_EQ(limitMaxSize({1921, 1081}, 4096), Extent2D(1924, 1084));
     EXPECT_EQ(limitMaxSize({3840, 2160}, 1920), Extent2D(1920, 1080));
     EXPECT_EQ(limitMinSize({0, 0}, 32), Extent2D(4, 4));
