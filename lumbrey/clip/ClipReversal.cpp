@@ -93,10 +93,12 @@ void JqPlayerClip::Reversal::onJobEnd(const std::shared_ptr<UxJobRunner>& job) {
     (job == film_ ? film_ : matte_) = nullptr;
     if (matte_) return report(kProgress, 0.99);
     if (film_) return;
+    if (clip_.mediaFile() != input) return fail();  // the clip has got another film
     clip_.orignClipFilePath = clip_.clipFilePath();
     clip_.videoReverseFileStr = output;
     clip_.originVideoMattingReverseFileStr = matteInput_;
     clip_.videoMattingReverseFileStr = matteOutput_;
+    clip_.hasReversedFile_ = true;
     clip_.playBackwards(true);
     report(kFinished, 1);
 }
@@ -105,7 +107,7 @@ void JqPlayerClip::reverseVideoClipWithOutputStr(const std::string& output,
                                                  ReverseCallback callback) {
     // What was written before serves again, unless the clip has got another film since.
     const bool isBackwards = reverseStatus == 1;
-    if (reversal_ && fileExists(videoReverseFileStr) &&
+    if (hasReversedFile_ && fileExists(videoReverseFileStr) &&
         (isBackwards || clipFilePath() == orignClipFilePath)) {
         if (!isBackwards) playBackwards(true);
         if (callback) callback(kFinished, 1);
@@ -123,7 +125,7 @@ void JqPlayerClip::cancelReverseVideoClip() {
 }
 
 void JqPlayerClip::resetReverseManagerStatus() {
-    reversal_ = nullptr;
+    hasReversedFile_ = false;
 }
 
 void JqPlayerClip::restoreReverseVideoClip() {

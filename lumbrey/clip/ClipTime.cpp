@@ -123,7 +123,8 @@ void JqPlayerClip::setSpeed(double factor) {
     applySpeed();
 }
 
-// The engine has either a speed or another voice. A voice with a tempo is both, as far as tempos go.
+// The engine has either a speed or another voice. A voice with a tempo is both, as far as tempos
+// go.
 void JqPlayerClip::applySpeed() {
     if (mediaType == Kind::kImage || mediaType == Kind::kPipImage) return;
     const double tempoChange = 100 * (speed() * (1 + tempo() / 100.0) - 1);

@@ -2,6 +2,12 @@
 
 #include <cstdint>
 #include <functional>
+#include <initializer_list>
+#include <memory>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
 
 #include "lumbrey/clip/JqClipModels.h"
 #include "lumbrey/clip/JqMediaType.h"
@@ -40,8 +46,7 @@ class UxWaterMarkRemoveEffect;
 // Times are seconds. Places and sizes on the canvas go from 0 to 1, y downwards; those of clips on
 // the main track count from the canvas's centre, all others from its top left corner. Angles are
 // degrees. Main thread only.
-class LUMBREY_API JqPlayerClip : public JqBaseModel,
-                                 public std::enable_shared_from_this<JqPlayerClip> {
+class LUMBREY_API JqPlayerClip : public JqBaseModel {
     template <class Value>
     using Kept = lumbrey::Kept<Value, JqPlayerClip>;
     using Color = std::optional<lumbrey::Color>;  // none: the engine's own
@@ -107,8 +112,8 @@ public:
     double clipAspect = 0;
     double overlayVideoDuration = 0;
     lumbrey::Size getMediaClipSize() const { return {clipInfoWidth, clipInfoHeight}; }
-    bool currentMediaClipNeedReplaceWH() const;  // whether a film is stored lying on its side
-    std::shared_ptr<OrielMediaInfo> getmpAsset();
+    bool currentMediaClipNeedReplaceWH() const;    // whether a film is stored lying on its side
+    std::shared_ptr<OrielMediaInfo> getmpAsset();  // films only; stays open for more questions
 
     // Where it came from.
     bool mbFromAssetLibrary = false;  // the photo library, which knows it by this identifier
@@ -480,4 +485,5 @@ private:
     std::shared_ptr<UxVideoAdjustEffect> adjustEffect_;
     std::shared_ptr<UxAudioVolumeEffect> volumeEffect_;
     std::shared_ptr<Reversal> reversal_;
+    bool hasReversedFile_ = false;  // that was made here, of this film
 };

@@ -33,6 +33,19 @@ std::string photo() {
     return path;
 }
 
+// A template that shows its text on the whole canvas.
+std::string textTemplate() {
+    const std::string folder = testing::TempDir() + "text_template";
+    std::filesystem::create_directories(folder);
+    std::ofstream(folder + "/data.xml") << R"(<root><meshes><mesh/></meshes>
+        <materials><material shader="texture" texture_id="-100" color="1,1,1,1"/></materials>
+        <scene duration="4"><screens><screen><object material_id="0" mesh_id="0">
+        <transform scale="2,2,1"/></object></screen></screens></scene></root>)";
+    std::ofstream(folder + "/config.json") << R"({"duration": 4000, "scale": 0.5, "width": 2,
+        "height": 1, "textWidth": 2, "textHeight": 1})";
+    return folder;
+}
+
 // Gives the clip its object of the engine.
 void insert(Film& film, const Clip& clip) {
     const auto stickers = film.timeline->getVideoStickerMgr();
@@ -60,6 +73,19 @@ void insert(Film& film, const Clip& clip) {
         case Kind::kDynSubtitle:
             clip->dynSubtitleClip = stickers->addDynSubtitleSticker(11);
             break;
+        case Kind::kFxSubtitle: {
+            clip->initFXJsonWithFolderPath(textTemplate());
+            clip->engineSubtitleClip =
+                stickers->addEngineSubtitleSticker(12, clip->themeEngineType);
+            UxEngineSubtitleSticker& sticker = *clip->engineSubtitleClip;
+            sticker.setEng1EffectDir(clip->clipFilePath());
+            sticker.setJsonDuration(4'000'000);
+            sticker.setJsonAspect({2, 1});
+            sticker.setJsonScale(0.5F);
+            sticker.setEng1LocalFx(true);
+            sticker.setEng1TextFixAspect(2);
+            break;
+        }
         case Kind::kMosaic:
             clip->mosaicClip = film.timeline->getVideoEffectMgr()->addWaterMarkRemoveEffect(16);
             break;
@@ -73,6 +99,7 @@ void remove(Film& film, const Clip& clip) {
     if (clip->overlayVideoClip()) clip->overlayVideoClip()->removeFromParent();
     if (clip->musicClip) clip->musicClip->removeFromParent();
     if (clip->stickerClip) clip->stickerClip->removeFromParent();
+    if (clip->engineSubtitleClip) clip->engineSubtitleClip->removeFromParent();
     if (clip->subtitleClip) clip->subtitleClip->removeFromParent();
     if (clip->dynSubtitleClip) clip->dynSubtitleClip->removeFromParent();
     if (clip->mosaicClip) clip->mosaicClip->removeFromParent();
@@ -126,8 +153,10 @@ struct Change {
 };
 
 const std::vector<int> kPictures = {Kind::kImage, Kind::kPipImage};
-const std::vector<int> kPlaced = {Kind::kImage, Kind::kPipImage, Kind::kSticker, Kind::kSubtitle};
-const std::vector<int> kText = {Kind::kSubtitle};
+const std::vector<int> kMoved = {Kind::kImage, Kind::kPipImage, Kind::kSticker, Kind::kSubtitle};
+const std::vector<int> kPlaced = {Kind::kImage, Kind::kPipImage, Kind::kSticker, Kind::kSubtitle,
+                                  Kind::kFxSubtitle};
+const std::vector<int> kText = {Kind::kSubtitle, Kind::kFxSubtitle};
 const std::vector<int> kSounds = {Kind::kVideo, Kind::kMusic};
 const char* const kFont = "/usr/share/fonts/truetype/dejavu/DejaVuSansMono.ttf";
 
@@ -188,7 +217,7 @@ const Change kChanges[] = {
          c.setVignette(0.3);
      }},
     {"look", {Kind::kImage}, [](auto& c) { c.addClipFilterWithName("sepia"); }},
-    {"key frame", kPlaced, [](auto& c) { c.setKeyFrameArray({keyFrame()}); }},
+    {"key frame", kMoved, [](auto& c) { c.setKeyFrameArray({keyFrame()}); }},
     {"camera move", {Kind::kImage}, [](auto& c) { c.setPhotoClipAnimation(2); }},
     {"from A to B",
      {Kind::kImage},
