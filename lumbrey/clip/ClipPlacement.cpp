@@ -130,7 +130,7 @@ void JqPlayerClip::setBKImageFilePath(const std::string& path) {
         bKImageBlurValue = 0;
     }
     orNone(normEffect).setBackGroundMode(2);
-    orNone(normEffect).setBackGroundImage(path);
+    orNone(normEffect).setBackGroundImage(relativeSandboxDocPath(path));
 }
 
 void JqPlayerClip::setBKImageBlurValue(double level) {

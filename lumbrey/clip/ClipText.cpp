@@ -38,7 +38,7 @@ void JqPlayerClip::setTextFont(std::optional<std::string> name) {
 void JqPlayerClip::setTextFontFilePath(const std::string& path) {
     textFontFilePath = path;
     if (path.empty()) return;
-    const std::string name = platform::registerFontFile(path);
+    const std::string name = platform::registerFontFile(relativeSandboxDocPath(path));
     if (!name.empty()) setTextFont(name);
 }
 
