@@ -1,6 +1,8 @@
 #include "kestrom/text/SkiaContext.h"
 
 #include "kestrom/core/FFmpeg.h"
+#include "kestrom/graphics/RawGL.h"
+#include "skia/core/SkColorSpace.h"
 #include "skia/gpu/GrBackendSurface.h"
 #include "skia/gpu/gl/GrGLInterface.h"
 
@@ -38,6 +40,15 @@ sk_sp<SkSurface> SkiaContext::createSurface(int width, int height) {
                height);
     }
     return surface;
+}
+
+sk_sp<SkImage> SkiaContext::wrapTexture(uint32_t openglTextureId, int width, int height) {
+    const GrGLTextureInfo info{GL_TEXTURE_2D, openglTextureId, GL_RGBA8};
+    const GrBackendTexture texture(width, height, GrMipmapped::kNo, info);
+    const sk_sp<SkImage> image =
+        SkImage::MakeFromTexture(context_.get(), texture, kBottomLeft_GrSurfaceOrigin,
+                                 kRGBA_8888_SkColorType, kPremul_SkAlphaType, nullptr);
+    return onGpu_ || !image ? image : image->makeRasterImage();
 }
 
 sk_sp<SkImage> SkiaContext::makeTexture(SkSurface& surface) {

@@ -35,6 +35,8 @@ public:
     // memory: its own code for the CPU is about twenty times as fast.
     sk_sp<SkSurface> createSurface(int width, int height);
 
+    // A picture of the engine's to draw with, while its texture stays as it is.
+    sk_sp<SkImage> wrapTexture(uint32_t openglTextureId, int width, int height);
     // What was drawn on a surface, as a texture. To be let go before more is drawn there, or that
     // copies it.
     sk_sp<SkImage> makeTexture(SkSurface& surface);
