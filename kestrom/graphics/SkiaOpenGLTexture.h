@@ -5,7 +5,7 @@
 namespace duzevuzuve {
 
 // Brings a texture that another renderer drew in this OpenGL context, such as a text, into a
-// target of the engine's. The texture stays the other renderer's. It waits for the templates' text.
+// target of the engine's. The texture stays the other renderer's.
 class SkiaOpenGLTexture : public KGLDrawCallback {
 public:
     SkiaOpenGLTexture(uint32_t openglTextureId, bool mirror, bool flip)

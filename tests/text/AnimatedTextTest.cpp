@@ -177,6 +177,37 @@ TEST_F(AnimatedTextTest, DrawsLettersWithPrograms) {
     EXPECT_EQ(count(draw(text, 630), kWhite), 2 * one);
 }
 
+TEST_F(AnimatedTextTest, TakesTheMovementOfAnotherTemplate) {
+    const std::string movement = R"(, "animation_utilities": [{"position": [{"value1": 50}],
+        "zoom": [{"value1": 100}], "opacity": [{"value1": 100}]}])";
+    write("movement.json", R"({"composite_width": 1)" + movement + "}");
+    SkTextPainter moving(writeTemplate("ll", movement)), still(writeTemplate("ll"));
+    const auto expected = draw<SkiaContext>(moving, 0).rgba;
+    EXPECT_NE(draw<SkiaContext>(still, 0).rgba, expected);
+    still.setAnimaPath(temporaryFile("movement.json"));
+    EXPECT_EQ(draw<SkiaContext>(still, 0).rgba, expected);
+    still.setAnimaPath(temporaryFile("missing"));
+    EXPECT_NE(draw<SkiaContext>(still, 0).rgba, expected);
+}
+
+TEST_F(AnimatedTextTest, DrawsPlainTextWhereItIsWanted) {
+    SkTextPainter painter;
+    const auto boundsAt = [&](int x) {
+        const auto skia = graphic.getExtension<SkiaContext>()->shared_from_this();
+        return getBounds(read(painter.drawNormalText(skia, 800, 400, x, 0)));
+    };
+    painter.setUserParam({.text = "HHH\nH", .textSize = 100, .textColor = red});
+    const SkISize size = painter.updateTextLayout();
+    const SkIRect bounds = boundsAt(100);
+    EXPECT_NEAR((bounds.left() + bounds.right()) / 2, 100 + size.width() / 2, 2);
+    EXPECT_NEAR((bounds.top() + bounds.bottom()) / 2, 200, 5);
+    EXPECT_GT(size.width(), bounds.width() + 100) << "half a letter's height on either side";
+    EXPECT_EQ(boundsAt(140), bounds.makeOffset(40, 0));
+
+    painter.setCurvePath({.amplitude = 30});
+    EXPECT_GT(boundsAt(100).height(), bounds.height() + 15);
+}
+
 TEST_F(AnimatedTextTest, TellsWhatTextsThereAre) {
     const std::string path = writeTemplate("a");
     EXPECT_EQ(texts->createTextByConfig(path, 80003), 0);

@@ -83,23 +83,28 @@ std::vector<LineToken> splitLineToken(LineToken& paragraph, float frameWidth, fl
     return lines;
 }
 
+// A text without lines, in the font's size.
+ParaghToken measure(const SkTextFontManager& fonts) {
+    SkFontMetrics metrics;
+    fonts.getFont().getMetrics(&metrics);
+    ParaghToken result;
+    result.lineHeight =
+        std::abs(metrics.fAscent) + std::abs(metrics.fDescent) + std::abs(metrics.fLeading);
+    result.baselineOffset = (metrics.fAscent + metrics.fDescent) / 2;
+    return result;
+}
+
 // The text in the font's size, in lines that the frame is wide enough for.
 ParaghToken layOut(const TextLetters& letters, const TextAttr& attr, float frameWidth,
                    const SkTextFontManager& fonts) {
     const float size = fonts.getFont().getSize();
     const float scale = attr.fontSize > 0 ? size / attr.fontSize : 1;
-    ParaghToken result;
+    ParaghToken result = measure(fonts);
+    result.lineHeight *= letters.lineSpacing;
     const float spacing =
         letters.charSpacing != 0 ? scale * letters.charSpacing : size * attr.charSpacing / 1000;
     result.letterSpacing = std::clamp(spacing, -10'000.f, 10'000.f);
     result.extraOffset = -attr.basicOffset * scale;
-
-    SkFontMetrics metrics;
-    fonts.getFont().getMetrics(&metrics);
-    result.lineHeight =
-        letters.lineSpacing *
-        (std::abs(metrics.fAscent) + std::abs(metrics.fDescent) + std::abs(metrics.fLeading));
-    result.baselineOffset = (metrics.fAscent + metrics.fDescent) / 2;
 
     for (const std::string& text : split(letters.text, '\n')) {
         LineToken paragraph = shapeAndTokenizeLine(text, fonts, result.letterSpacing);
@@ -123,6 +128,12 @@ int ParaghToken::countClusters() const {
     return count;
 }
 
+float ParaghToken::getWidth() const {
+    float width = 0;
+    for (const LineToken& line : lines) width = std::max(width, line.width);
+    return width;
+}
+
 ParaghToken adapteTextToCanvas(const TextLetters& letters, const TextData& data,
                                SkTextFontManager& fonts) {
     float width = data.frameWidth, height = data.frameHeight;
@@ -134,12 +145,25 @@ ParaghToken adapteTextToCanvas(const TextLetters& letters, const TextData& data,
 
     for (float size = letters.size;;) {
         fonts.setSize(size);
-        ParaghToken result = layOut(letters, data.attr.value_or(TextAttr()), width, fonts);
-        const float needed = result.lines.size() * result.lineHeight + result.extraOffset;
-        const float filled = needed / std::max(height, 1.f);
+        ParaghToken result = layOut(letters, *data.attr, width, fonts);
+        const float filled = result.getHeight() / std::max(height, 1.f);
         if (filled <= 0.95f || size == 1) return result;
         size = std::max(size / (filled > 1.05f ? std::sqrt(filled) : filled + 0.075f), 1.f);
     }
+}
+
+ParaghToken adapteCanvasToText(const TextLetters& letters, SkTextFontManager& fonts) {
+    fonts.setSize(letters.size);
+    ParaghToken result = measure(fonts);
+    result.letterSpacing = letters.charSpacing;
+    result.padding = letters.size / 2;
+    for (const std::string& text : split(letters.text, '\n')) {
+        LineToken line = shapeAndTokenizeLine(text, fonts, result.letterSpacing);
+        if (line.clusters.empty()) continue;
+        line.width += 2 * result.padding;
+        result.lines.push_back(std::move(line));
+    }
+    return result;
 }
 
 }  // namespace duzevuzuve

@@ -37,11 +37,17 @@ struct ParaghToken {
     float extraOffset = 0;     // of the whole text, downwards
 
     int countClusters() const;
+    // The room that all lines take.
+    float getWidth() const;
+    float getHeight() const { return lines.size() * lineHeight + extraOffset; }
 };
 
 // Breaks lines where the template's frame ends, and makes the text smaller until all of them have
 // room. The fonts, which must be those of the letters, keep the size that this ends with.
 ParaghToken adapteTextToCanvas(const TextLetters& letters, const TextData& data,
                                SkTextFontManager& fonts);
+
+// For texts without a template: lines as wide as they are, in the size that is asked for.
+ParaghToken adapteCanvasToText(const TextLetters& letters, SkTextFontManager& fonts);
 
 }  // namespace duzevuzuve

@@ -59,6 +59,11 @@ SkTextPainter::SkTextPainter(const std::string& configPath) : data_(loadTextTemp
     if (data_) look_ = makeTextLook(*data_->attr, std::nullopt, user_);
 }
 
+SkTextPainter::SkTextPainter() : plain_(true) {
+    data_.emplace().attr.emplace().fontSize = 128;
+    look_ = makeTextLook(*data_->attr, std::nullopt, user_);
+}
+
 SkTextPainter::~SkTextPainter() {
     dropPictures();
 }
@@ -79,10 +84,44 @@ void SkTextPainter::setHighLightRange(const std::vector<CharacterRange>& ranges)
     highlights_ = ranges;
 }
 
+void SkTextPainter::setAnimaPath(const std::string& path) {
+    if (path == animationPath_) return;
+    animationPath_ = path;
+    const auto other = path.empty() ? std::nullopt : loadTextTemplate(path);
+    animation_ = other ? std::optional(other->animation) : std::nullopt;
+    dirty_ = true;
+}
+
+void SkTextPainter::setCurvePath(const CurvePath& curve) {
+    dirty_ |= curve != curve_;
+    curve_ = curve;
+}
+
+SkISize SkTextPainter::updateTextLayout() {
+    updateLayout();
+    return {int(paragraph_.getWidth() + 0.1f * cell_.width()),
+            int(paragraph_.getHeight() + 0.2f * cell_.width())};
+}
+
+std::optional<DrawResult> SkTextPainter::drawNormalText(const std::shared_ptr<SkiaContext>& skia,
+                                                        int width, int height, int x, int time) {
+    const SkISize size = updateTextLayout();
+    TextData& data = *data_;
+    const int offset = x + (size.width() - width) / 2;
+    dirty_ |= width != data.compositeWidth || height != data.compositeHeight ||
+              offset != data.offsetHorizon;
+    data.compositeWidth = width;
+    data.compositeHeight = height;
+    data.offsetHorizon = offset;
+    data.frameWidth = size.width();
+    data.frameHeight = size.height();
+    return drawTemplate(skia, time);
+}
+
 std::optional<DrawResult> SkTextPainter::drawTemplate(const std::shared_ptr<SkiaContext>& skia,
                                                       int time) {
-    if (!data_) return std::nullopt;
-    KeyedTime keyed = data_->animation.keyed;
+    if (!data_ || !isDrawable(*data_)) return std::nullopt;
+    KeyedTime keyed = getAnimation().keyed;
     keyed.add(getEffects().keyed);
     time = keyed.reduce(time / kTimeStep * kTimeStep);
 
@@ -96,8 +135,12 @@ std::optional<DrawResult> SkTextPainter::drawTemplate(const std::shared_ptr<Skia
     skia->run([&] {
         texture_ = nullptr;
         if (!updateSurface(surface_, {data_->compositeWidth, data_->compositeHeight})) return;
-        updateLetters();
+        updateLayout();
         if (!updateSurface(letterSurface_, cell_)) return;
+        if (!drawn_ || drawn_->letters != look_.letters || drawn_->color != look_.color) {
+            images_.clear();
+        }
+        drawn_ = look_;
         draw(time);
         texture_ = skia->makeTexture(*surface_);
         if (const uint32_t id = SkiaContext::getTextureId(texture_.get())) {
@@ -132,28 +175,28 @@ bool SkTextPainter::updateSurface(sk_sp<SkSurface>& surface, SkISize size) {
     return surface != nullptr;
 }
 
-// Lays the text out anew where that is needed, and forgets pictures of letters as they were.
-void SkTextPainter::updateLetters() {
+void SkTextPainter::updateLayout() {
     const TextLetters& letters = look_.letters;
-    if (!drawn_ || drawn_->letters != letters) {
-        fonts_ = SkTextFontManager();
-        fonts_.setFontPath(letters.fontPath);
-        fonts_.setFontName(letters.fontName);
-        fonts_.setBold(letters.bold);
-        fonts_.setLean(letters.lean);
-        fonts_.setScaleX(letters.scaleX);
-        paragraph_ = adapteTextToCanvas(letters, *data_, fonts_);
-
-        const int side = fonts_.getFont().getSize() * 1.3f;
-        const int most = std::max(surface_->width(), surface_->height());
-        const bool given = data_->effectWidth > 0 && data_->effectHeight > 0;
-        cell_ = {std::min(given ? data_->effectWidth : side, most),
-                 std::min(given ? data_->effectHeight : side, most)};
-        images_.clear();
-    } else if (drawn_->color != look_.color) {
-        images_.clear();
+    if (laidOut_ == letters) return;
+    laidOut_ = letters;
+    fonts_ = SkTextFontManager();
+    fonts_.setFontPath(letters.fontPath);
+    fonts_.setFontName(letters.fontName);
+    fonts_.setBold(letters.bold);
+    fonts_.setLean(letters.lean);
+    fonts_.setScaleX(letters.scaleX);
+    if (plain_) {
+        paragraph_ = adapteCanvasToText(letters, fonts_);
+        const int side = paragraph_.lineHeight * 1.2f;
+        cell_ = {side, side};
+        return;
     }
-    drawn_ = look_;
+    paragraph_ = adapteTextToCanvas(letters, *data_, fonts_);
+    const int side = fonts_.getFont().getSize() * 1.3f;
+    const int most = std::max(data_->compositeWidth, data_->compositeHeight);
+    const bool given = data_->effectWidth > 0 && data_->effectHeight > 0;
+    cell_ = {std::min(given ? data_->effectWidth : side, most),
+             std::min(given ? data_->effectHeight : side, most)};
 }
 
 void SkTextPainter::draw(int time) {
@@ -169,11 +212,11 @@ void SkTextPainter::draw(int time) {
                     .arrangement = look_.arrangement,
                     .vertical = vertical,
                     .boxes = background.mode,
-                    .fontSize = fontSize};
+                    .fontSize = fontSize,
+                    .curve = curve_};
     if (data_->frameWidth <= 0 || data_->frameHeight <= 0) frame.width = frame.canvas.width();
-    const TextPlacement placement =
-        placeText(paragraph_,
-                  calculateAnima(data_->animation.units, time, paragraph_.countClusters()), frame);
+    const TextPlacement placement = placeText(
+        paragraph_, calculateAnima(getAnimation().units, time, paragraph_.countClusters()), frame);
 
     SkCanvas* canvas = surface_->getCanvas();
     // The lines of a vertical text are drawn from left to right on a canvas that lies on its side.

@@ -31,11 +31,15 @@ private:
         return animation_.empty() ? still : animation_[index];
     }
 
-    float getStart(const LineToken& line) const {
+    float getWidth(const LineToken& line) const {
         float width = line.width;
         for (size_t i = 0; i + 1 < line.clusters.size(); ++i) {
             width = std::trunc(width + getAnimaValue(index_ + i).extraSpacing);
         }
+        return width;
+    }
+
+    float getStart(float width) const {
         const float middle = frame_.canvas.width() / 2 + std::trunc(text_.padding);
         if (frame_.arrangement == 1) return middle - frame_.width / 2;
         if (frame_.arrangement == 3) return middle + frame_.width / 2 - width;
@@ -43,31 +47,28 @@ private:
     }
 
     void placeLine(const LineToken& line, float y) {
-        float x = getStart(line);
+        const float width = getWidth(line), start = getStart(width);
+        float x = start;
         for (const ClusterToken& cluster : line.clusters) {
             const AnimaValue& value = getAnimaValue(index_);
-            const float inset = std::trunc((frame_.cell.width() - cluster.width) / 2);
-            placeCluster(cluster, x - inset, y, value);
-            const bool first = &cluster == &line.clusters.front();
-            if (frame_.boxes == 1) {
-                result_.boxes.push_back(result_.clusters.back().cell);
-            } else if (frame_.boxes == 2 || frame_.boxes == 3) {
-                if (first && (frame_.boxes == 2 || index_ == 0)) {
-                    result_.boxes.push_back(SkRect::MakeEmpty());
-                }
-                const float middle = y + frame_.cell.height() / 2;
-                const float half = std::trunc(frame_.fontSize * 0.6f);
-                result_.boxes.back().join({x, middle - half, x + cluster.width, middle + half});
+            CurvePath::Transform curve{};
+            if (width >= 1) {
+                curve = frame_.curve.calculateCurveTransform(
+                    (x - start + cluster.width / 2) / width, width);
             }
+            const float inset = std::trunc((frame_.cell.width() - cluster.width) / 2);
+            placeCluster(cluster, x - inset, y + std::trunc(curve.offsetY), curve.angle, value);
+            addToBox(x, y + frame_.cell.height() / 2, cluster.width,
+                     &cluster == &line.clusters.front());
             x += std::trunc(value.extraSpacing + cluster.width + text_.letterSpacing);
             ++index_;
         }
     }
 
-    void placeCluster(const ClusterToken& cluster, float x, float y, const AnimaValue& value) {
+    void placeCluster(const ClusterToken& cluster, float x, float y, float rotation,
+                      const AnimaValue& value) {
         const float width = frame_.cell.width(), height = frame_.cell.height();
         SkPoint pivot = {width / 2, std::trunc(height / 2 - text_.baselineOffset)};
-        float rotation = value.rotation;
         if (frame_.vertical) {
             x -= value.offsetY;
             y -= value.offsetX;
@@ -83,9 +84,21 @@ private:
         const SkRect cell =
             SkRect::MakeXYWH(x + (1 - scale) * width / 2, y + (1 - scale) * height / 2,
                              scale * width, scale * height);
-        result_.clusters.push_back({&cluster, index_, cell, rotation,
+        result_.clusters.push_back({&cluster, index_, cell, rotation + value.rotation,
                                     pivot * scale + SkPoint{cell.left(), cell.top()},
                                     std::clamp(value.opacity, 0.01f, 1.f)});
+    }
+
+    // Boxes behind single letters move with them, all others stay.
+    void addToBox(float x, float middle, float width, bool startsLine) {
+        if (frame_.boxes == 1) {
+            result_.boxes.push_back(result_.clusters.back().cell);
+        } else if (frame_.boxes == 2 || frame_.boxes == 3) {
+            const bool isNew = index_ == 0 || (frame_.boxes == 2 && startsLine);
+            if (isNew) result_.boxes.push_back(SkRect::MakeEmpty());
+            const float half = std::trunc(frame_.fontSize * 0.6f);
+            result_.boxes.back().join({x, middle - half, x + width, middle + half});
+        }
     }
 
     const ParaghToken& text_;

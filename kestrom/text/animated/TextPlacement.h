@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "kestrom/text/animated/AnimaValue.h"
+#include "kestrom/text/animated/CurvePath.h"
 #include "kestrom/text/animated/SkTextLayout.h"
 #include "skia/core/SkRect.h"
 
@@ -16,6 +17,7 @@ struct TextFrame {
     bool vertical;    // the canvas lies on its side: scripts without ASCII letters stand upright
     int boxes;        // one behind each letter 1, line 2, or the whole text 3; else none
     float fontSize;
+    CurvePath curve;
 };
 
 // One letter's picture on the canvas.
