@@ -99,26 +99,27 @@ std::shared_ptr<VideoFragThumbData> readFragment(const DataBuffer& box, const AV
 
 VideoThumbCacher::VideoThumbCacher(const std::string& source, const std::string& file,
                                    KGL::Extent2D size, AVDemuxer& demuxer)
-    : path_(file), size_(size) {
-    std::vector<int64_t> keyFrames, keyTimes;
-    if (readIndexedKeyTimes(demuxer, keyFrames))
-        keyTimes = chooseKeyTimes(keyFrames, demuxer.duration());
-    if (!isOutdated(source) && checkCacheFile(keyTimes)) return;
-    if (keyTimes.empty()) {
-        demuxer.findKeyFrameTimes({0, kUnboundedEnd}, keyFrames);
-        keyTimes = chooseKeyTimes(keyFrames, demuxer.duration());
-    }
-    keyTimes_ = keyTimes;
-    createCacheFile();
+    : path_(file), size_(size), duration_(demuxer.duration()) {
+    std::vector<int64_t> keyFrames;
+    const bool indexed = readIndexedKeyTimes(demuxer, keyFrames);
+    if (!isOutdated(source) && checkCacheFile(chooseKeyTimes(keyFrames, duration_))) return;
+    divided_ = false;
+    if (indexed) divide(keyFrames);
 }
 
 VideoThumbCacher::VideoThumbCacher(const std::string& source, const std::string& file,
                                    KGL::Extent2D size, const StickerDecoder& decoder)
-    : path_(file), size_(size) {
+    : path_(file), size_(size), duration_(decoder.getDuration()) {
     const std::vector<int64_t> keyTimes{decoder.getFrameTimeStamp(0)};
     if (!isOutdated(source) && checkCacheFile(keyTimes)) return;
     keyTimes_ = keyTimes;
     createCacheFile();
+}
+
+void VideoThumbCacher::divide(const std::vector<int64_t>& keyFrames) {
+    keyTimes_ = chooseKeyTimes(keyFrames, duration_);
+    createCacheFile();
+    divided_ = true;
 }
 
 // Another film may have taken the place of the one that the thumbnails show.

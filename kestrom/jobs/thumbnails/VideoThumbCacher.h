@@ -14,12 +14,12 @@
 namespace duzevuzuve {
 
 // Divides a film into fragments, and keeps their thumbnails in a file for the next time. What is
-// damaged in the file counts as missing. Not thread-safe but for findRange() and
-// findGroup().
+// damaged in the file counts as missing. Not thread-safe but for findRange() and findGroup().
 class VideoThumbCacher {
 public:
     // Takes the file over, or begins it anew when it isn't one or belongs to another film. Only
-    // thumbnails in the shape of `size` count.
+    // thumbnails in the shape of `size` count. Where neither the file nor the film's index tells
+    // the key frames, divide() has to follow.
     VideoThumbCacher(const std::string& source, const std::string& file, KGL::Extent2D size,
                      AVDemuxer& demuxer);
     VideoThumbCacher(const std::string& source, const std::string& file, KGL::Extent2D size,
@@ -27,6 +27,9 @@ public:
     ~VideoThumbCacher() { flushWriteThumbs(); }
     VideoThumbCacher(const VideoThumbCacher&) = delete;
     VideoThumbCacher& operator=(const VideoThumbCacher&) = delete;
+
+    bool isDivided() const { return divided_; }  // else nothing that follows works
+    void divide(const std::vector<int64_t>& keyFrames);
 
     AVTimeRange findRange(int64_t time) const;  // the fragment that a time belongs to
     // All fragments from one key frame to the next. Mostly there is one; where key frames are far
@@ -52,7 +55,9 @@ private:
 
     const std::string path_;
     const KGL::Extent2D size_;
-    std::vector<int64_t> keyTimes_;       // where fragments begin; fixed once constructed
+    const int64_t duration_;
+    bool divided_ = true;
+    std::vector<int64_t> keyTimes_;       // where fragments begin
     std::map<int64_t, int64_t> offsets_;  // in the file, by the fragment's start
     std::map<int64_t, std::shared_ptr<const VideoFragThumbData>> pending_;  // by the same
 };

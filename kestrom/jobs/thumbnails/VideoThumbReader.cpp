@@ -41,15 +41,20 @@ int64_t VideoThumbReader::requestThumbs(const std::vector<int64_t>& times,
 
 void VideoThumbReader::cancelPendingRequest(const std::shared_ptr<EventReporter>& client) {
     std::lock_guard lock(mutex_);
+    std::erase_if(early_, [&](const ThumbRequest& each) { return each.isFrom(client); });
     for (const Extracted& each : queue_) each->clearThumbReq(client);
     std::erase_if(queue_, [](const Extracted& each) { return !each->hasThumbReq(); });
     if (current_) current_->clearThumbReq(client);
 }
 
 void VideoThumbReader::submit(const ThumbRequest& request) {
-    const AVTimeRange range = cacher_->findRange(request.time);
     {
         std::lock_guard lock(mutex_);
+        if (!cacher_->isDivided()) {
+            early_.push_back(request);
+            return wakeThread();
+        }
+        const AVTimeRange range = cacher_->findRange(request.time);
         Extracted fragment = findExtracted(range);
         const bool stored = std::any_of(recent_.begin(), recent_.end(),
                                         [&](const auto& each) { return each->range() == range; });
@@ -64,10 +69,12 @@ void VideoThumbReader::submit(const ThumbRequest& request) {
 }
 
 std::shared_ptr<AVFrame> VideoThumbReader::findThumb(int64_t time) {
-    const AVTimeRange range = cacher_->findRange(time);
+    AVTimeRange range;
     std::shared_ptr<VideoFragRGBThumbReader> stored;
     {
         std::lock_guard lock(mutex_);
+        if (!cacher_->isDivided()) return nullptr;
+        range = cacher_->findRange(time);
         if (const Extracted fragment = findExtracted(range)) return fragment->getThumb(time);
         stored = findStored(range);
     }
@@ -120,7 +127,7 @@ void VideoThumbReader::threadLoopInternal() {
         if (hasWork())
             extractNext(extractor);
         else
-            waitForWork();
+            waitForWork(extractor);
     }
     std::lock_guard lock(mutex_);
     cacher_->flushWriteThumbs();
@@ -128,7 +135,23 @@ void VideoThumbReader::threadLoopInternal() {
 
 bool VideoThumbReader::hasWork() {
     std::lock_guard lock(mutex_);
-    return !queue_.empty();
+    return !queue_.empty() || !early_.empty();
+}
+
+// A film without an index is read to its end for that.
+void VideoThumbReader::divideFilm() {
+    std::vector<int64_t> keyFrames;
+    const auto demuxer = AVDemuxer::createDemuxer(source_.path);
+    if (demuxer->prepare(kDemuxVideo) >= 0)
+        demuxer->findKeyFrameTimes({0, kUnboundedEnd}, keyFrames, [this] { return isQuit(); });
+    if (isQuit()) return;
+    ThumbRequests waiting;
+    {
+        std::lock_guard lock(mutex_);
+        cacher_->divide(keyFrames);
+        waiting.swap(early_);
+    }
+    for (const ThumbRequest& each : waiting) submit(each);
 }
 
 // What has to be decoded on the way to a fragment is worth keeping: the next missing one comes
@@ -145,6 +168,7 @@ AVTimeRange VideoThumbReader::findNext(const AVTimeRange& wanted) const {
 void VideoThumbReader::extractNext(std::unique_ptr<ThumbExtractor>& extractor) {
     const auto isEnding = [this] { return isQuit(); };
     const auto right = limiter_.requestExtractRight(isEnding);
+    if (right && !cacher_->isDivided()) return divideFilm();
     Extracted fragment;
     {
         std::lock_guard lock(mutex_);
@@ -156,6 +180,7 @@ void VideoThumbReader::extractNext(std::unique_ptr<ThumbExtractor>& extractor) {
         current_ = fragment;
     }
     const AVTimeRange group = cacher_->findGroup(fragment->range());
+    farFromKey_ = group.getStartUs() < fragment->range().getStartUs();
     if (!extractor) extractor = makeExtractor();
     const bool complete = extractor->extract(*fragment, group, isEnding);
 
@@ -183,13 +208,22 @@ std::unique_ptr<ThumbExtractor> VideoThumbReader::makeExtractor() const {
     return std::make_unique<VideoThumbExtractor>(source_, rate_, size_);
 }
 
-void VideoThumbReader::waitForWork() {
+// A decoder of large pictures takes 100 MB: who scrolls through many films mustn't leave one behind
+// in each.
+void VideoThumbReader::waitForWork(std::unique_ptr<ThumbExtractor>& extractor) {
+    constexpr std::chrono::milliseconds kDecoderPatience{200};
     constexpr std::chrono::seconds kPatience{8};
+    const auto came = [this] { return workCame_ || isQuit(); };
     std::unique_lock wait(waitMutex_);
-    if (!wake_.wait_for(wait, kPatience, [this] { return workCame_ || isQuit(); })) {
+    if (!farFromKey_ && !wake_.wait_for(wait, kDecoderPatience, came)) {
+        wait.unlock();
+        extractor.reset();
+        wait.lock();
+    }
+    if (!wake_.wait_for(wait, kPatience, came)) {
         wait.unlock();
         std::lock_guard lock(mutex_);  // nobody asks meanwhile
-        if (queue_.empty()) tryStopThread();
+        if (queue_.empty() && early_.empty()) tryStopThread();
         return;
     }
     workCame_ = false;

@@ -42,10 +42,11 @@ private:
 
     void threadLoopInternal() override;
     bool hasWork();
+    void divideFilm();
     AVTimeRange findNext(const AVTimeRange& wanted) const;
     void extractNext(std::unique_ptr<ThumbExtractor>& extractor);
     std::unique_ptr<ThumbExtractor> makeExtractor() const;
-    void waitForWork();
+    void waitForWork(std::unique_ptr<ThumbExtractor>& extractor);
 
     ExtractCountLimiter& limiter_;
     const JobInput source_;
@@ -53,11 +54,15 @@ private:
 
     std::mutex mutex_;  // guards what follows; taken before a fragment's
     const std::unique_ptr<VideoThumbCacher> cacher_;
+    ThumbRequests early_;         // they came before it was known where fragments begin
     std::list<Extracted> queue_;  // each has requests
     Extracted current_;           // the one that the thread works at
     std::deque<std::shared_ptr<VideoFragRGBThumbReader>> recent_;  // the last used in front
     int64_t lastFlush_;                                            // us
-    int64_t reached_ = 0;  // the end of the last extracted fragment
+    // The thread's own, of the last extracted fragment: where it ends, and whether its key frame
+    // lies further back.
+    int64_t reached_ = 0;
+    bool farFromKey_ = false;
 
     bool workCame_ = false;  // since the thread last looked; under waitMutex_
 };

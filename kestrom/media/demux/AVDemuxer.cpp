@@ -34,12 +34,14 @@ void AVDemuxer::reselectDemuxMode(DemuxMode mode) {
     changeDemuxMode();
 }
 
-bool AVDemuxer::findKeyFrameTimes(const duzevuzuve::AVTimeRange& range, std::vector<int64_t>& out) {
+bool AVDemuxer::findKeyFrameTimes(const duzevuzuve::AVTimeRange& range, std::vector<int64_t>& out,
+                                  const std::function<bool()>& cancel) {
     out.clear();
     discardStream(true);
     if (!hasStream(false) || seekToUs(range.getStartUs()) < 0) return false;
     const AVPacketPtr packet = newAVPacket();
     for (bool more = true; more && read(packet.get(), false); av_packet_unref(packet.get())) {
+        if (cancel && cancel()) return false;
         if (packet->flags & AV_PKT_FLAG_KEY) out.push_back(packet->pts);
         const bool timed = packet->pts != AV_NOPTS_VALUE || packet->dts != AV_NOPTS_VALUE;
         more = !timed || avpacket_get_min_ts(packet.get()) < range.getEndUs();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -52,8 +53,10 @@ public:
     void discardStream(bool audio);
     void reselectDemuxMode(DemuxMode mode);
 
-    // The times of the key frames in a range. Gives up the audio stream for good.
-    bool findKeyFrameTimes(const duzevuzuve::AVTimeRange& range, std::vector<int64_t>& out);
+    // The times of the key frames in a range; false when they can't be read, or once cancel() says
+    // true. Gives up the audio stream for good.
+    bool findKeyFrameTimes(const duzevuzuve::AVTimeRange& range, std::vector<int64_t>& out,
+                           const std::function<bool()>& cancel = {});
     // The media's facts as "key:value;key:value".
     std::string getVideoInfo(bool detailed) const;
 
