@@ -1,4 +1,5 @@
 // Where an item lies on the canvas, what surrounds it, and the shape that it is seen in.
+#include <algorithm>
 #include <numbers>
 
 #include "kestrom/app/UxMaskingEffects.h"
@@ -12,6 +13,10 @@ namespace {
 
 UxVec2 vec2(double x, double y) {
     return {float(x), float(y)};
+}
+
+int blurLevel(double level) {
+    return int(std::clamp(level, 0.0, 5.0));  // as far as the engine blurs
 }
 
 }  // namespace
@@ -111,7 +116,7 @@ void JqPlayerClip::setBKBlurValue(double level) {
     bKBlurValue = level;
     if (!isCopy) clipBKType = kBlurredClip;
     orNone(normEffect).setBackGroundMode(0);
-    orNone(normEffect).setBackGroundBlurLevel(int(level));
+    orNone(normEffect).setBackGroundBlurLevel(blurLevel(level));
 }
 
 void JqPlayerClip::setBkColor(Color color) {
@@ -137,7 +142,7 @@ void JqPlayerClip::setBKImageBlurValue(double level) {
     bKImageBlurValue = level;
     if (!isCopy) clipBKType = kPicture;
     orNone(normEffect).setBackGroundMode(3);
-    orNone(normEffect).setBackGroundBlurLevel(int(level));
+    orNone(normEffect).setBackGroundBlurLevel(blurLevel(level));
 }
 
 void JqPlayerClip::applyBackground() {

@@ -12,6 +12,7 @@
 #include "platform/Device.h"
 #include "tests/lumbrey/Film.h"
 #include "tests/support/Fixtures.h"
+#include "tests/support/TemporaryFile.h"
 
 namespace {
 
@@ -26,7 +27,7 @@ std::string photo() {
             for (int x = 0; x < image.width; ++x)
                 for (const int part : {4 * x, 4 * x - 3 * y, 4 * x - 3 * y, 255})
                     image.rgba.push_back(uint8_t(std::max(part, 0)));
-        const std::string file = testing::TempDir() + "photo.png";
+        const std::string file = temporaryFile("photo.png");
         platform::writePng(file, image);
         return file;
     }();
@@ -35,7 +36,7 @@ std::string photo() {
 
 // A template that shows its text on the whole canvas.
 std::string textTemplate() {
-    const std::string folder = testing::TempDir() + "text_template";
+    const std::string folder = temporaryFile("text_template");
     std::filesystem::create_directories(folder);
     std::ofstream(folder + "/data.xml") << R"(<root><meshes><mesh/></meshes>
         <materials><material shader="texture" texture_id="-100" color="1,1,1,1"/></materials>
@@ -306,7 +307,7 @@ const Change kChanges[] = {
 // The film's first picture; the whole film where a picture doesn't tell.
 std::string look(Film& film, int kind) {
     const bool isStill = kind != Kind::kVideo && kind != Kind::kMusic && kind != Kind::kDynSubtitle;
-    const std::string path = testing::TempDir() + (isStill ? "look.jpg" : "look.mp4");
+    const std::string path = temporaryFile(isStill ? "look.jpg" : "look.mp4");
     film.write(path);
     std::ifstream file(path, std::ios::binary);
     return {std::istreambuf_iterator<char>(file), {}};
@@ -345,11 +346,11 @@ TEST(Clip, CopiesLookLikeTheOriginal) {
 
 // Drafts outlive the place of the app's folder, and files lie elsewhere, too.
 TEST(Clip, FindsItsFile) {
-    const std::string documents = testing::TempDir() + "app/Documents";
+    const std::string documents = temporaryFile("app/Documents");
     std::filesystem::create_directories(documents + "/films");
     std::filesystem::copy_file(fixture("red.mp4"), documents + "/films/red.mp4",
                                std::filesystem::copy_options::overwrite_existing);
-    const std::string elsewhere = testing::TempDir() + "take #2.mp4";
+    const std::string elsewhere = temporaryFile("take #2.mp4");
     std::filesystem::copy_file(fixture("red.mp4"), elsewhere,
                                std::filesystem::copy_options::overwrite_existing);
     std::string& folder = platform::Device::current().documents;
@@ -416,7 +417,7 @@ TEST(Clip, EndsACameraMove) {
 
 // A mesh file with one shape at 0 ms: the box from (80, 45) to (160, 135) in pictures of 320 x 180.
 std::string mesh() {
-    const std::string path = testing::TempDir() + "box.mesh";
+    const std::string path = temporaryFile("box.mesh");
     const auto number = [](float value) { return std::bit_cast<uint32_t>(value); };
     const uint32_t left = number(80), right = number(160), top = number(45), bottom = number(135);
     const uint32_t words[] = {0x73656d6f,

@@ -10,6 +10,7 @@
 #include "kestrom/app/UxTimelineContext.h"
 #include "platform/ImageFile.h"
 #include "platform/MainQueue.h"
+#include "tests/support/TemporaryFile.h"
 
 // A small timeline that clips are put on, as the session does it.
 struct Film : OrielExporterListener, std::enable_shared_from_this<Film> {
@@ -42,7 +43,7 @@ struct Film : OrielExporterListener, std::enable_shared_from_this<Film> {
         context->stop();
     }
     platform::Image picture() {
-        const std::string path = testing::TempDir() + "lumbrey.jpg";
+        const std::string path = temporaryFile("lumbrey.jpg");
         write(path);
         return platform::readImage(path).value_or(platform::Image());
     }

@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "lumbrey/clip/JqPlayerClip.h"
+#include "tests/support/TemporaryFile.h"
 
 namespace {
 
@@ -20,7 +21,7 @@ struct PackagesTest : testing::Test {
         std::ofstream(folder + "/" + name) << text;
     }
 
-    const std::string folder = testing::TempDir() + "package";
+    const std::string folder = temporaryFile("package");
     const std::shared_ptr<JqPlayerClip> clip = JqPlayerClip::create();
 };
 

@@ -7,6 +7,7 @@
 #include "lumbrey/clip/JqPlayerClip.h"
 #include "tests/lumbrey/Film.h"
 #include "tests/support/Fixtures.h"
+#include "tests/support/TemporaryFile.h"
 
 namespace {
 
@@ -62,7 +63,7 @@ struct ReversalTest : testing::Test {
         return heard;
     }
 
-    const std::string folder = testing::TempDir() + "reversal/";
+    const std::string folder = temporaryFile("reversal/");
     const std::shared_ptr<Film> film = Film::create();
     const std::shared_ptr<JqPlayerClip> clip = JqPlayerClip::create();
     Numbers forwards = Numbers(75), backwards;
