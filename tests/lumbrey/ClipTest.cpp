@@ -34,17 +34,28 @@ std::string photo() {
     return path;
 }
 
-// A template that shows its text on the whole canvas.
-std::string textTemplate() {
-    const std::string folder = temporaryFile("text_template");
+// A package whose only picture covers its whole place: a text, or a colour.
+std::string package(const std::string& name, const std::string& material) {
+    const std::string folder = temporaryFile(name);
     std::filesystem::create_directories(folder);
-    std::ofstream(folder + "/data.xml") << R"(<root><meshes><mesh/></meshes>
-        <materials><material shader="texture" texture_id="-100" color="1,1,1,1"/></materials>
+    std::ofstream(folder + "/data.xml")
+        << "<root><meshes><mesh/></meshes><materials><material " << material << R"(/></materials>
         <scene duration="4"><screens><screen><object material_id="0" mesh_id="0">
         <transform scale="2,2,1"/></object></screen></screens></scene></root>)";
-    std::ofstream(folder + "/config.json") << R"({"duration": 4000, "scale": 0.5, "width": 2,
-        "height": 1, "textWidth": 2, "textHeight": 1})";
+    for (const char* description : {"/config.json", "/sound.json"})
+        std::ofstream(folder + description)
+            << R"({"duration": 4000, "scale": 0.5, "width": 2, "height": 1})";
     return folder;
+}
+
+// As the session does it with packages of the first generation.
+template <class Sticker, class Description>
+void describe(Sticker& sticker, const JqPlayerClip& clip, const Description& description) {
+    sticker.setEng1EffectDir(clip.clipFilePath());
+    sticker.setJsonDuration(description.duration * 1000);
+    sticker.setJsonAspect({description.width, description.height});
+    sticker.setJsonScale(description.scale);
+    sticker.setEng1LocalFx(true);
 }
 
 // Gives the clip its object of the engine.
@@ -74,19 +85,19 @@ void insert(Film& film, const Clip& clip) {
         case Kind::kDynSubtitle:
             clip->dynSubtitleClip = stickers->addDynSubtitleSticker(11);
             break;
-        case Kind::kFxSubtitle: {
-            clip->initFXJsonWithFolderPath(textTemplate());
+        case Kind::kFxSubtitle:
+            clip->initFXJsonWithFolderPath(
+                package("text", R"(shader="texture" texture_id="-100" color="1,1,1,1")"));
             clip->engineSubtitleClip =
                 stickers->addEngineSubtitleSticker(12, clip->themeEngineType);
-            UxEngineSubtitleSticker& sticker = *clip->engineSubtitleClip;
-            sticker.setEng1EffectDir(clip->clipFilePath());
-            sticker.setJsonDuration(4'000'000);
-            sticker.setJsonAspect({2, 1});
-            sticker.setJsonScale(0.5F);
-            sticker.setEng1LocalFx(true);
-            sticker.setEng1TextFixAspect(2);
+            describe(*clip->engineSubtitleClip, *clip, *clip->subtitleData);
+            clip->engineSubtitleClip->setEng1TextFixAspect(2);
             break;
-        }
+        case Kind::kFx:
+            clip->initFXJsonWithFolderPath(package("fx", R"(shader="color" color="0,0,1,0.5")"));
+            clip->fxClip = stickers->addEngineSticker(9, clip->themeEngineType);
+            describe(*clip->fxClip, *clip, *clip->fxLocalData);
+            break;
         case Kind::kMosaic:
             clip->mosaicClip = film.timeline->getVideoEffectMgr()->addWaterMarkRemoveEffect(16);
             break;
@@ -101,6 +112,7 @@ void remove(Film& film, const Clip& clip) {
     if (clip->musicClip) clip->musicClip->removeFromParent();
     if (clip->stickerClip) clip->stickerClip->removeFromParent();
     if (clip->engineSubtitleClip) clip->engineSubtitleClip->removeFromParent();
+    if (clip->fxClip) clip->fxClip->removeFromParent();
     if (clip->subtitleClip) clip->subtitleClip->removeFromParent();
     if (clip->dynSubtitleClip) clip->dynSubtitleClip->removeFromParent();
     if (clip->mosaicClip) clip->mosaicClip->removeFromParent();
@@ -170,7 +182,7 @@ const Change kChanges[] = {
          c.setClipAlpha(0.5);
      }},
     {"place",
-     {Kind::kMosaic},
+     {Kind::kMosaic, Kind::kFx},
      [](auto& c) {
          c.setClipPositionToZero({0.3, 0.2});
          c.setClipSizeToZero({0.3, 0.6});
