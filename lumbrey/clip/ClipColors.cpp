@@ -131,6 +131,6 @@ void JqPlayerClip::removeThemeFilter() {
 void JqPlayerClip::applyFilter() {
     if (!isOnMainTrack() || filterPath.empty()) return;
     const double power = filterPower();
-    addClipFilterWithName(std::string(filterPath));
+    addClipFilterWithName(filterPath);
     setFilterPower(power);
 }

@@ -26,8 +26,7 @@ void JqPlayerClip::setSwitchMatting(bool on) {
 
 void JqPlayerClip::applyMatting() {
     const bool on = switchMatting();
-    if (!mattingPath.empty())
-        mattingVideoWithPath(std::string(mattingPath), mattingStartTime, mattingEndTime);
+    if (!mattingPath.empty()) mattingVideoWithPath(mattingPath, mattingStartTime, mattingEndTime);
     setSwitchMatting(on);
 }
 
@@ -56,7 +55,7 @@ std::shared_ptr<JqPlayerClip> JqPlayerClip::addAiMosaicItemWithMeshFile(const st
 }
 
 void JqPlayerClip::coverWithMaterial(const std::string& folder) {
-    initFXJsonWithFolderPath(std::string(folder));
+    initFXJsonWithFolderPath(folder);
     const auto sticker = orNone(amAdvanceMosAicEffect).createEngineMosAic(2);
     fxClip = sticker;
     if (!sticker) return;

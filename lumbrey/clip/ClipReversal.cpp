@@ -41,7 +41,9 @@ private:
     std::shared_ptr<UxAVReverser> makeJob(const std::string& from, const std::string& to,
                                           const UxVideoEncSetting* setting);
     void report(ReverseProgress status, double value) {
-        if (const ReverseCallback callback = callback_) callback(status, value);
+        const ReverseCallback callback = callback_;
+        if (status == kFinished) callback_ = nullptr;  // may hold the clip
+        if (callback) callback(status, value);
     }
     void stop() {
         for (const auto& job : {film_, matte_})
@@ -54,7 +56,7 @@ private:
     }
 
     JqPlayerClip& clip_;
-    const ReverseCallback callback_;
+    ReverseCallback callback_;
     std::string matteInput_, matteOutput_;
     std::shared_ptr<UxAVReverser> film_, matte_;  // null once they have ended
 };
@@ -141,7 +143,7 @@ void JqPlayerClip::playBackwards(bool backwards) {
     const auto curve = mediaCurveSpeedArray();
     // Both directions are measured in the reversed film, which has no sound to make it longer.
     double whole = length();
-    setClipFilePath(std::string(backwards ? videoReverseFileStr : orignClipFilePath));
+    setClipFilePath(backwards ? videoReverseFileStr : orignClipFilePath);
     if (backwards) whole = length();
     reverseStatus = backwards ? 1 : 2;
     isReverseVideoType = backwards;
@@ -154,6 +156,6 @@ void JqPlayerClip::playBackwards(bool backwards) {
         backwards ? videoMattingReverseFileStr : originVideoMattingReverseFileStr;
     if (matte.empty()) return;
     const bool isOn = switchMatting();
-    mattingVideoWithPath(std::string(matte), 0, whole);
+    mattingVideoWithPath(matte, 0, whole);
     setSwitchMatting(isOn);
 }

@@ -58,6 +58,21 @@ void describe(Sticker& sticker, const JqPlayerClip& clip, const Description& des
     sticker.setEng1LocalFx(true);
 }
 
+std::string negative() {
+    const std::string path = temporaryFile("negative.KzFilter");
+    std::ofstream(path) << R"(KzFilter Version 1 Filter Negative { Pass {
+        Vertex {
+            varying vec2 uv;
+            void main() { uv = texcoord0; gl_Position = vec4(position, 1.0); }
+        }
+        Fragment {
+            varying vec2 uv;
+            uniform sampler2D _MainTex;
+            void main() { gl_FragColor = vec4(1.0 - texture2D(_MainTex, uv).rgb, 1.0); }
+        } } })";
+    return path;
+}
+
 // Gives the clip its object of the engine.
 void insert(Film& film, const Clip& clip) {
     const auto stickers = film.timeline->getVideoStickerMgr();
@@ -230,6 +245,20 @@ const Change kChanges[] = {
          c.setVignette(0.3);
      }},
     {"look", {Kind::kImage}, [](auto& c) { c.addClipFilterWithName("sepia"); }},
+    {"look from a file",
+     {Kind::kImage},
+     [](auto& c) {
+         c.addClipFilterWithName(negative());
+         c.setFilterPower(0.8);
+     }},
+    {"changing look",
+     {Kind::kImage},
+     [](auto& c) {
+         const auto frame = keyFrame();
+         frame->keyFrame_filterValue = 0.3;
+         c.setKeyFrameArray({frame});
+         c.addClipFilterWithName(negative());
+     }},
     {"key frame", kMoved, [](auto& c) { c.setKeyFrameArray({keyFrame()}); }},
     {"camera move", {Kind::kImage}, [](auto& c) { c.setPhotoClipAnimation(2); }},
     {"from A to B",
