@@ -62,6 +62,49 @@ const libyuv::YuvConstants* constantsOf(int colorSpace, bool fullRange) {
     }
 }
 
+// Rows of a plane that is enlarged, smoothly between the centres of its pixels.
+void enlargeRows(const Planes& from, const Planes& to, int plane, int firstRow, int endRow) {
+    const auto sideOf = [plane](int side) { return plane ? (side + 1) / 2 : side; };
+    const int width = sideOf(to.width), last = sideOf(from.height) - 1;
+    const double step = double(sideOf(from.height)) / sideOf(to.height);
+    const auto rowIn = [&](int row) {
+        return std::clamp((row + 0.5) * step - 0.5, 0., double(last));
+    };
+
+    if (firstRow == endRow) return;
+    const int top = int(rowIn(firstRow)),
+              rows = std::min(int(rowIn(endRow - 1)) + 1, last) - top + 1;
+    std::vector<uint8_t> wide(size_t(width) * rows);
+    libyuv::ScalePlane(from.data[plane] + ptrdiff_t(from.stride[plane]) * top, from.stride[plane],
+                       sideOf(from.width), rows, wide.data(), width, width, rows,
+                       libyuv::kFilterLinear);
+    for (int row = firstRow; row < endRow; ++row) {
+        const double place = rowIn(row) - top;
+        const uint8_t* above = wide.data() + size_t(width) * int(place);
+        const uint8_t* below = int(place) + 1 < rows ? above + width : above;
+        libyuv::InterpolatePlane(above, width, below, width,
+                                 writable(to, plane) + ptrdiff_t(to.stride[plane]) * row,
+                                 to.stride[plane], width, 1, int((place - int(place)) * 256));
+    }
+}
+
+void scale(const Planes& from, const Planes& to, SharedWork& threads) {
+    if (to.width < from.width || to.height < from.height) {
+        libyuv::I420Scale(from.data[0], from.stride[0], from.data[1], from.stride[1], from.data[2],
+                          from.stride[2], from.width, from.height, writable(to, 0), to.stride[0],
+                          writable(to, 1), to.stride[1], writable(to, 2), to.stride[2], to.width,
+                          to.height, libyuv::kFilterBox);
+        return;
+    }
+    constexpr int kParts = 16;
+    threads.run(kParts, [&](int part) {
+        for (int plane = 0; plane < 3; ++plane) {
+            const int rows = plane ? (to.height + 1) / 2 : to.height;
+            enlargeRows(from, to, plane, rows * part / kParts, rows * (part + 1) / kParts);
+        }
+    });
+}
+
 bool isPlanar(int pixelFormat) {
     return pixelFormat == AV_PIX_FMT_YUV420P || pixelFormat == AV_PIX_FMT_YUVJ420P;
 }
@@ -107,11 +150,7 @@ bool CpuPictureConverter::convert(const Oriel::UxAVFrameImage& image, VideoOrien
     const int width = int(texture.size.width), height = int(texture.size.height);
     if (planes.width != width || planes.height != height) {
         const Planes from = std::exchange(planes, packedPlanes(scaled_, width, height));
-        libyuv::I420Scale(from.data[0], from.stride[0], from.data[1], from.stride[1], from.data[2],
-                          from.stride[2], from.width, from.height, writable(planes, 0),
-                          planes.stride[0], writable(planes, 1), planes.stride[1],
-                          writable(planes, 2), planes.stride[2], width, height,
-                          libyuv::kFilterBox);  // which is bilinear where it enlarges
+        scale(from, planes, threads_);
     }
 
     // Part by part, so that what was converted is uploaded from the cache. Textures begin with the

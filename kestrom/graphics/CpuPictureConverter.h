@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "kestrom/core/SharedWork.h"
 #include "kestrom/core/UxImage.h"
 #include "kestrom/core/VideoOrientation.h"
 #include "kestrom/graphics/KGLTexture.h"
@@ -13,7 +14,7 @@ namespace duzevuzuve {
 constexpr int kRowsInCache = 32;
 
 // Turns a decoded picture into RGBA without drawing. Where the driver draws with the CPU anyway,
-// this is several times faster than a MediaTexture.
+// this is several times faster than a MediaTexture. One serves all pictures of a render thread.
 class CpuPictureConverter {
 public:
     static bool canConvert(const Oriel::UxAVFrameImage& image);
@@ -23,6 +24,7 @@ public:
                  KGLTexture& texture);
 
 private:
+    SharedWork threads_{3};
     std::vector<uint8_t> turned_, scaled_;  // planar YUV
     std::vector<uint8_t> rgba_;             // of a few rows, the lowest first
 };

@@ -6,6 +6,7 @@
 #include "kestrom/core/EventReporter.h"
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/core/SizeUtils.h"
+#include "kestrom/graphics/CpuPictureConverter.h"
 #include "kestrom/graphics/DualBlur.h"
 #include "kestrom/graphics/MaskShapeFromSDFPainter.h"
 #include "kestrom/graphics/MaskShapePainter.h"
@@ -45,6 +46,7 @@ void Graphic::present() {
 }
 
 void Graphic::destroyGraphicResource() {
+    pictureConverter_ = nullptr;
     yuvConverter_ = nullptr;
     painters_.clear();
     panelMeshes_.destroyGpuResource();
@@ -154,6 +156,11 @@ MaskShapePainter* Graphic::getMaskShapePainter() {
 
 MaskShapeFromSDFPainter* Graphic::getMaskShapeFromSDFPainter() {
     return painter<MaskShapeFromSDFPainter>(0);
+}
+
+CpuPictureConverter* Graphic::getCpuPictureConverter() {
+    if (!pictureConverter_) pictureConverter_ = std::make_unique<CpuPictureConverter>();
+    return pictureConverter_.get();
 }
 
 Yuv420PMediaConverter* Graphic::getyuv420Converter(uint32_t width, uint32_t height) {

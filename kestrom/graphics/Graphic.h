@@ -15,6 +15,7 @@
 
 namespace duzevuzuve {
 
+class CpuPictureConverter;
 class DualBlurPainter;
 class MaskShapeFromSDFPainter;
 class MaskShapePainter;
@@ -81,6 +82,9 @@ public:
         return panelMeshes_.getVertexBuffer(layout);
     }
 
+    // Fills textures without drawing, where the driver draws with the CPU.
+    CpuPictureConverter* getCpuPictureConverter();
+
     // Brings frames back from the GPU at that size.
     Yuv420PMediaConverter* getyuv420Converter(uint32_t width, uint32_t height);
 
@@ -101,6 +105,7 @@ private:
 
     std::shared_ptr<KGLGraphic> graphic_;
     std::map<std::type_index, std::shared_ptr<void>> extensions_;
+    std::unique_ptr<CpuPictureConverter> pictureConverter_;
     std::unique_ptr<Yuv420PMediaConverter> yuvConverter_;
     std::map<std::pair<std::type_index, int>, std::unique_ptr<KGLBasicDrawer>> painters_;
     PanelMeshManager panelMeshes_;

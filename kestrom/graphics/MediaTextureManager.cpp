@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kestrom/graphics/CpuPictureConverter.h"
+
 namespace duzevuzuve {
 namespace {
 
@@ -40,7 +42,8 @@ void MediaTextureManager::updateTexture(SourceVideoRenderTarget& source, Graphic
     if (drawn_.lock() == image) return;
 
     if (onCpu) {
-        converter_.convert(*image, attribute.orientation, *target_->colorTexture);
+        graphic->getCpuPictureConverter()->convert(*image, attribute.orientation,
+                                                   *target_->colorTexture);
         target_->colorTexture->opaque = true;
     } else if (picture_.update(*image, target_->size != size)) {
         picture_.renderToTarget(graphic, target_, attribute.orientation, attribute.mirrorX,

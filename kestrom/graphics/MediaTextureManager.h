@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <memory>
 
-#include "kestrom/graphics/CpuPictureConverter.h"
 #include "kestrom/graphics/MediaTexture.h"
 #include "kestrom/graphics/TargetStores.h"
 #include "kestrom/media/clip/SourceAttributes.h"
@@ -32,7 +31,6 @@ public:
     MediaRenderStatus getStatus() const { return status_; }
 
 private:
-    CpuPictureConverter converter_;
     MediaTexture picture_;
     AutoScaleTargetStore store_;
     KGLRenderTarget* target_ = nullptr;           // the store's

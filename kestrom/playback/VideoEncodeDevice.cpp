@@ -15,7 +15,7 @@ VideoEncodeDevice::VideoEncodeDevice(std::weak_ptr<VideoRenderDriver> driver,
       outcome_(std::move(outcome)),
       setting_(std::move(setting)),
       period_(period) {
-    fpsController_.setOutputFPS(300);  // an upper bound: the encoder sets the pace
+    fpsController_.setOutputFPS(1000);  // an upper bound: the encoder sets the pace
 }
 
 VideoEncodeDevice::~VideoEncodeDevice() {

@@ -221,6 +221,17 @@ TEST_F(MediaTextureTest, TheCpuConvertsAlike) {
         const auto half = gpu()->createRenderTarget({kWidth / 2, kHeight / 2});
         ASSERT_TRUE(converter.convert(image, kOrientation0, *half->colorTexture));
         EXPECT_NEAR(read(half.get()).rgba[0], draw(*frame).rgba[0], 4);
+
+        // An enlarged one is as smooth as a texture that is drawn larger.
+        const auto large = gpu()->createRenderTarget({kWidth * 3 / 2, kHeight * 3 / 2});
+        const auto reference = gpu()->createRenderTarget(large->size);
+        MediaTexture texture;
+        ASSERT_TRUE(texture.update(image));
+        texture.renderToTarget(&graphic, reference.get(), kOrientation0, false, false);
+        ASSERT_TRUE(converter.convert(image, kOrientation0, *large->colorTexture));
+        const platform::Image drawn = read(reference.get());
+        EXPECT_LE(difference(read(large.get()), drawn.rgba.data(), drawn.width * 4), 16)
+            << av_get_pix_fmt_name(c.format);
     }
 
     // What it doesn't know is left to the GPU.
