@@ -154,10 +154,6 @@ std::vector<ShapedCluster> readClusters(hb_buffer_t* buffer, std::string_view te
 
 }  // namespace
 
-bool ShapedCluster::isEmoji() const {
-    return !text.empty() && ::isEmoji(decodeUtf8(text, 0).codepoint);
-}
-
 std::vector<ShapedCluster> shapeLine(std::string_view text, const SkFont& font,
                                      ShapeDirection direction, bool ligatures) {
     if (text.empty()) return {};

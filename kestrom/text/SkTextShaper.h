@@ -26,7 +26,6 @@ struct ShapedCluster {
     std::vector<ShapedGlyph> glyphs;
     float width;  // all advances
 
-    bool isEmoji() const;
     bool isSpace() const { return text == " " || text == "\t"; }
     bool isMissing() const { return !glyphs.empty() && glyphs[0].id == 0; }
 };

@@ -1,7 +1,5 @@
 #include "kestrom/text/Unicode.h"
 
-#include <algorithm>
-
 namespace {
 
 bool isCharacter(char32_t c) {
@@ -120,17 +118,4 @@ bool ConvU32ToU8(const std::u32string& from, std::string& to) {
 }
 bool ConvU32ToU16(const std::u32string& from, std::u16string& to) {
     return convert(from, to);
-}
-
-bool isEmoji(char32_t codepoint) {
-    static constexpr std::pair<char32_t, char32_t> emojiRanges[] = {
-        {0x1F300, 0x1F64F},  // symbols and pictographs, emoticons
-        {0x1F680, 0x1F6FF},  // transport and maps
-        {0x1F900, 0x1F9FF},  // more symbols and pictographs
-        {0x2600, 0x27BF},    // miscellaneous symbols, dingbats
-        {0xFE00, 0xFE0F},    // variation selectors
-    };
-    return std::any_of(std::begin(emojiRanges), std::end(emojiRanges), [=](auto& range) {
-        return codepoint >= range.first && codepoint <= range.second;
-    });
 }

@@ -26,5 +26,3 @@ bool ConvU16ToU8(const std::u16string& from, std::string& to);
 bool ConvU16ToU32(const std::u16string& from, std::u32string& to);
 bool ConvU32ToU8(const std::u32string& from, std::string& to);
 bool ConvU32ToU16(const std::u32string& from, std::u16string& to);
-
-bool isEmoji(char32_t codepoint);

@@ -129,6 +129,7 @@ TEST_F(AnimatedTextTest, UsersDecideOverTheTemplate) {
         {"shadow", {.shadow = {1, {1, 1}, red}}, kRed},
         {"glow", {.glow = {true, 0.2, 1, red}}, kRed},
         {"box", {.background = {2, 0, 1, red}}, kRed},
+        {"box with a gradient", {.background = {2, 0, 1, blue, TextGradient{blue, red}}}, kRed},
         {"box of the template", {.background = {0, 0, 0, red}}, kGreen},
         {"effects", {.effectPath = effects}, kBlue},
         {"colour over effects", {.textColor = red, .effectPath = effects}, kRed},
@@ -155,6 +156,9 @@ TEST_F(AnimatedTextTest, UsersDecideOverTheTemplate) {
         return boundsWith({.text = "l\nl", .textSize = 70, .lineSpacing = spacing}).height();
     };
     EXPECT_NEAR(heightOfTwoLines(0.8) - heightOfTwoLines(0.5), 0.3 * 70 * 1.36, 2);
+
+    const std::string emoji = writeTemplate("👍🇩🇪");
+    EXPECT_EQ(draw(emoji, {.textGradient = TextGradient{red, blue}}).rgba, draw(emoji).rgba);
 }
 
 TEST_F(AnimatedTextTest, DrawsLettersWithPrograms) {

@@ -39,7 +39,4 @@ TEST(Unicode, ConvertsUpToTheFirstBadCharacter) {
             EXPECT_EQ(to32[i], valid ? u32 : U"a");
         }
     }
-    EXPECT_TRUE(isEmoji(0x1F680));
-    EXPECT_TRUE(isEmoji(0xFE0F));
-    EXPECT_FALSE(isEmoji(0x27C0));
 }

@@ -44,8 +44,8 @@ SkColor4f toSkia(const Eigen::Vector4f& color) {
     return {valid.x(), valid.y(), valid.z(), valid.w()};
 }
 
-sk_sp<SkShader> makeGradientShader(const TextGradient& gradient, float width) {
-    const SkPoint ends[] = {{0, 0}, {width, 0}};
+sk_sp<SkShader> makeGradientShader(const TextGradient& gradient, float left, float right) {
+    const SkPoint ends[] = {{left, 0}, {right, 0}};
     const SkColor4f colors[] = {toSkia(gradient.from), toSkia(gradient.to)};
     return SkGradientShader::MakeLinear(ends, colors, nullptr, nullptr, 2, SkTileMode::kClamp);
 }
@@ -90,7 +90,7 @@ void SkTextEffectRenderer::renderUserOutline(float width, const Eigen::Vector4f&
     const auto band = makeBand(SkImageFilters::Blur(
         0.6f * radius, 0.6f * radius, SkImageFilters::Dilate(radius, radius, nullptr)));
     if (gradient) {
-        drawBehind(band, makeGradientShader(*gradient, surface_->width()));
+        drawBehind(band, makeGradientShader(*gradient, 0, surface_->width()));
     } else {
         drawBehind(tint(toSkia(color), band));
     }
@@ -157,11 +157,11 @@ void SkTextEffectRenderer::renderBackground(const std::vector<SkRect>& boxes,
     SkColor4f color = toSkia(info.color);
     color.fA = std::clamp(info.transparency, 0.f, 1.f);
     if (info.gradient) {
-        float width = 0;
-        for (const SkRect& box : boxes) width = std::max(width, std::trunc(box.width()));
+        SkRect all = SkRect::MakeEmpty();
+        for (const SkRect& box : boxes) all.join(box);
         TextGradient gradient = *info.gradient;
         gradient.from.w() = gradient.to.w() = color.fA;
-        paint.setShader(makeGradientShader(gradient, width));
+        paint.setShader(makeGradientShader(gradient, all.left(), all.right()));
     } else {
         paint.setColor(color);
     }
@@ -177,10 +177,10 @@ void SkTextEffectRenderer::renderSingleChar(SkSurface& letter,
     for (const ShaderUniform& pass : passes) {
         const std::string& path = pass.effect->shaderPath;
         const sk_sp<SkRuntimeEffect> program = getRuntimeEffect(path);
-        const sk_sp<SkImage> snapshot = letter.makeImageSnapshot();
-        if (!program || !snapshot) continue;
+        const sk_sp<SkImage> drawn = program ? letter.makeImageSnapshot() : nullptr;
+        if (!drawn) continue;
 
-        std::vector<SkRuntimeEffect::ChildPtr> children = {snapshot->makeShader(kLinear)};
+        std::vector<SkRuntimeEffect::ChildPtr> children = {drawn->makeShader(kLinear)};
         for (const UniformData& uniform : pass.effect->uniforms) {
             if (uniform.type != "sample2D") continue;
             children.push_back(getImageShader(uniform.path, letter.width(), letter.height()));

@@ -12,8 +12,7 @@
 namespace duzevuzuve {
 
 SkColor4f toSkia(const Eigen::Vector4f& color);
-// From the left edge to the right one, across that many pixels.
-sk_sp<SkShader> makeGradientShader(const TextGradient& gradient, float width);
+sk_sp<SkShader> makeGradientShader(const TextGradient& gradient, float left, float right);
 
 // What decorates an animated text. Belongs inside SkiaContext::run().
 class SkTextEffectRenderer {

@@ -22,6 +22,16 @@ std::string makeKey(const FontCluster& cluster) {
     return key;
 }
 
+// Whether the glyphs are pictures that bring their own colours.
+bool isColored(const FontCluster& cluster) {
+    const SkTypeface* typeface = cluster.font.getTypefaceOrDefault();
+    constexpr SkFontTableTag kPictures[] = {SkSetFourByteTag('C', 'B', 'D', 'T'),
+                                            SkSetFourByteTag('C', 'O', 'L', 'R'),
+                                            SkSetFourByteTag('s', 'b', 'i', 'x')};
+    return std::any_of(std::begin(kPictures), std::end(kPictures),
+                       [&](SkFontTableTag tag) { return typeface->getTableSize(tag) > 0; });
+}
+
 // Joins the clusters of each letter, such as those of its marks.
 std::vector<FontCluster> joinLetters(std::vector<FontCluster> clusters, const std::string& text) {
     const std::vector<size_t> ends = breakCharacters(text);
@@ -51,7 +61,7 @@ LineToken shapeAndTokenizeLine(const std::string& text, const SkTextFontManager&
     LineToken line{.rightToLeft = shaped.rightToLeft};
     for (const FontCluster& cluster : joinLetters(std::move(shaped.clusters), text)) {
         line.clusters.push_back({makeKey(cluster), cluster.text, cluster.width,
-                                 buildClusterBlob(cluster, cluster.font), cluster.isEmoji(),
+                                 buildClusterBlob(cluster, cluster.font), isColored(cluster),
                                  cluster.isSpace()});
         line.width = std::trunc(line.width + cluster.width + letterSpacing);
     }

@@ -230,13 +230,14 @@ void SkTextPainter::draw(int time) {
     canvas->clear(SK_ColorTRANSPARENT);
     SkIRect covered = SkIRect::MakeEmpty();
     drawInFrame([&] {
-        covered = drawLetters(placement.clusters, time);
+        covered = drawLetters(placement.clusters, time, false);
         if (look_.gradient) {
             SkPaint paint;
-            paint.setShader(makeGradientShader(*look_.gradient, frame.canvas.width()));
+            paint.setShader(makeGradientShader(*look_.gradient, 0, frame.canvas.width()));
             paint.setBlendMode(SkBlendMode::kSrcIn);
             canvas->drawPaint(paint);
         }
+        covered.join(drawLetters(placement.clusters, time, true));  // these keep their colours
     });
 
     effectRenderer_.setSurface(surface_, covered, cell_, scale);
@@ -258,18 +259,20 @@ UserParam::Background SkTextPainter::getBackground(int time) const {
     return background;
 }
 
-SkIRect SkTextPainter::drawLetters(const std::vector<PlacedCluster>& clusters, int time) {
+SkIRect SkTextPainter::drawLetters(const std::vector<PlacedCluster>& clusters, int time,
+                                   bool emoji) {
     SkCanvas* canvas = surface_->getCanvas();
     SkRect covered = SkRect::MakeEmpty();
     for (const PlacedCluster& placed : clusters) {
         const ClusterToken& cluster = *placed.cluster;
+        if (cluster.isEmoji != emoji) continue;
         const bool highlighted =
             highlights_.empty() ||
             std::any_of(highlights_.begin(), highlights_.end(), [&](const CharacterRange& range) {
                 return range.first <= placed.index && placed.index <= range.last;
             });
         std::vector<ShaderUniform> passes;
-        if (highlighted && !cluster.isEmoji && !cluster.isSpace) {
+        if (highlighted && !emoji && !cluster.isSpace) {
             passes = makeShaderParams(getEffects().effects, cell_.width(), cell_.height(), time,
                                       placed.index);
         }

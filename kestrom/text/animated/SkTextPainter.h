@@ -58,8 +58,9 @@ private:
     void updateLayout();
     void draw(int time);
     UserParam::Background getBackground(int time) const;
-    // Moves the letters to their places; answers the part of the canvas that they cover.
-    SkIRect drawLetters(const std::vector<PlacedCluster>& clusters, int time);
+    // Moves the emoji, or else all other letters, to their places; answers the part of the canvas
+    // that they cover.
+    SkIRect drawLetters(const std::vector<PlacedCluster>& clusters, int time, bool emoji);
     LetterPicture drawLetter(const ClusterToken& cluster, const std::vector<ShaderUniform>& passes);
     void dropPictures();
 
