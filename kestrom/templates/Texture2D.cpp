@@ -22,10 +22,9 @@ int Texture2D::getBytesPerPixel(int format) {
 std::shared_ptr<Texture2D> Texture2D::create(int64_t width, int64_t height, int format,
                                              std::vector<uint8_t> pixels) {
     constexpr int64_t kLongestSide = 16384;
+    if (std::min(width, height) < 1 || std::max(width, height) > kLongestSide) return nullptr;
     const int64_t bytes = width * height * getBytesPerPixel(format);
-    if (std::min(width, height) < 1 || std::max(width, height) > kLongestSide || bytes == 0 ||
-        int64_t(pixels.size()) < bytes)
-        return nullptr;
+    if (bytes == 0 || int64_t(pixels.size()) < bytes) return nullptr;
     pixels.resize(size_t(bytes));
     return std::make_shared<Texture2D>(
         Texture2D{int(width), int(height), Format(format), std::move(pixels)});
