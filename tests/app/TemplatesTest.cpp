@@ -5,6 +5,7 @@
 #include "tests/app/Host.h"
 #include "tests/support/Fixtures.h"
 #include "tests/support/MediaFile.h"
+#include "tests/support/PIPFile.h"
 #include "tests/support/TemporaryFile.h"
 
 namespace {
@@ -109,20 +110,61 @@ TEST(Templates, AreSeenInTheExport) {
     }
 }
 
-TEST(Templates, JoinClipsInACollage) {
+class Collage : public testing::Test {
+protected:
+    Collage() {
+        context->editorDelegate = host;
+        context->exporterDelegate = host;
+        context->getTimeline()->changeVideoSize(320, 180);
+    }
+
+    std::string exported() {
+        const auto settings = ExportSettings::create();
+        settings->path = temporaryFile("collage.mp4");
+        settings->vsetting->width = 320, settings->vsetting->height = 180;
+        context->compile(settings);
+        EXPECT_TRUE(host->waitFor("export end"));
+        host->calls.clear();
+        context->stop();
+        const auto frames = MediaFile(settings->path).decode(AVMEDIA_TYPE_VIDEO);
+        if (frames.size() != 30) return "";
+        return colorsOf([&](double x, double y) { return colorAt(*frames[15], x, y); });
+    }
+    // What the preview shows at that time, once it is that.
+    std::string shown(const std::string& expected) {
+        window->resize({320, 180});
+        window->enterWindow();
+        context->connectWindow(window);
+        context->play();
+        context->pause();
+        context->seekWithForce(500000, true);
+        std::string colors;
+        pumpUntil(
+            [&] {
+                const int request = context->captureFrame();
+                if (host->waitFor("frame " + std::to_string(request)) && host->picture)
+                    colors =
+                        colorsOf([&](double x, double y) { return colorAt(*host->picture, x, y); });
+                return colors == expected;
+            },
+            std::chrono::seconds(10));
+        return colors;
+    }
+
+    const std::shared_ptr<Host> host = std::make_shared<Host>();
+    const std::shared_ptr<UxLiveWindow> window = UxLiveWindow::create();
+    const std::shared_ptr<UxTimelineContext> context = UxTimelineContext::create();
+    const std::shared_ptr<OrielVideoTrack> track =
+        context->getTimeline()->appendVideoCollageTrack();
+};
+
+TEST_F(Collage, ShowsClipsInBoxes) {
     const std::string layout = temporaryFile("layout");
     std::ofstream(layout) << "width: 16 height: 9 box_count: 4 box: -4 2.25 8 4.5 box: 4 2.25 8 "
                              "4.5 box: -4 -2.25 8 4.5 box: 4 -2.25 8 4.5";
-    const auto host = std::make_shared<Host>();
-    const auto context = UxTimelineContext::create();
-    context->editorDelegate = host;
-    context->exporterDelegate = host;
-    const auto timeline = context->getTimeline();
-    timeline->changeVideoSize(320, 180);
-    const auto track = timeline->appendVideoCollageTrack();
-    EXPECT_FALSE(timeline->appendVideoTrack()->setCollageEffect("clzcollage"));
     for (const char* name : {"lime.mp4", "red.mp4", "blue.mp4", "red.mp4"})
         track->appendClip(fixture(name), 0, 1000000);
+    EXPECT_FALSE(context->getTimeline()->appendVideoTrack()->setCollageEffect("clzcollage"));
     const auto collage = track->setCollageEffect("clzcollage");
     ASSERT_TRUE(collage);
     EXPECT_EQ(collage->getSlotCount(), 0);
@@ -137,34 +179,34 @@ TEST(Templates, JoinClipsInACollage) {
     EXPECT_EQ(collage->pickSlot({0.2F, 0.2F}, false), 0);
     EXPECT_EQ(collage->pickSlot({0.2F, 0.2F}, true), 1);
 
-    const auto settings = ExportSettings::create();
-    settings->path = temporaryFile("collage.mp4");
-    settings->vsetting->width = 320, settings->vsetting->height = 180;
-    context->compile(settings);
-    ASSERT_TRUE(host->waitFor("export end"));
-    const auto frames = MediaFile(settings->path).decode(AVMEDIA_TYPE_VIDEO);
-    ASSERT_EQ(frames.size(), 30U);
-    const std::string exported =
-        colorsOf([&](double x, double y) { return colorAt(*frames[15], x, y); });
-    EXPECT_EQ(exported.substr(0, 14), "ggggggggrrrrrr");
-    EXPECT_EQ(exported.substr(16 * 8 + 4), "bbbbrrrrrrrr");
+    const std::string colors = exported();
+    EXPECT_EQ(colors.substr(0, 14), "ggggggggrrrrrr");
+    EXPECT_EQ(colors.substr(16 * 8 + 4), "bbbbrrrrrrrr");
+    EXPECT_EQ(shown(colors), colors);
 
+    // A film that is gone leaves its slot black, and no other.
     context->stop();
-    const auto window = UxLiveWindow::create();
-    window->resize({320, 180});
-    window->enterWindow();
-    context->connectWindow(window);
-    context->play();
-    context->pause();
-    context->seekWithForce(500000, true);
-    std::string shown;
-    pumpUntil(
-        [&] {
-            const int request = context->captureFrame();
-            if (host->waitFor("frame " + std::to_string(request)) && host->picture)
-                shown = colorsOf([&](double x, double y) { return colorAt(*host->picture, x, y); });
-            return shown == exported;
-        },
-        std::chrono::seconds(10));
-    EXPECT_EQ(shown, exported);
+    track->removeClip(0);
+    track->insertClip("/nowhere.mp4", 0, 0, 1000000);
+    std::string without = colors;
+    for (int row = 0; row < 4; ++row) without.replace(size_t(row) * 16, 8, "????????");
+    EXPECT_EQ(shown(without).substr(0, 16 * 4), without.substr(0, 16 * 4));
+}
+
+TEST_F(Collage, ShowsClipsInTheHolesOfAPicture) {
+    const std::string holes = temporaryFile("holes");
+    std::ofstream(holes, std::ios::binary) << PIPFile::twoHoles().content();
+    track->appendClip(fixture("lime.mp4"), 0, 1000000);
+    track->appendClip(fixture("blue.mp4"), 0, 1000000);
+    const auto collage = track->setCollageEffect("clzcollage");
+    collage->setClassicCollageFile(holes, true);
+    collage->setScale(0, {9, 9}), collage->setPosition(0, {0, 1, 0});
+    EXPECT_EQ(collage->pickSlot({0.8F, 0.2F}, false), 1);
+    EXPECT_EQ(collage->pickSlot({0.2F, 0.2F}, false), -1);
+    EXPECT_EQ(collage->pickSlot({0.2F, 0.8F}, false), 0);
+
+    const std::string colors = exported();
+    EXPECT_EQ(colors.substr(16 * 2 + 11, 5), "bbbb?");
+    EXPECT_EQ(colors.substr(16 * 6, 16), "?gggggg?????????");
+    EXPECT_EQ(shown(colors), colors);
 }

@@ -1,4 +1,5 @@
 #include "kestrom/templates/VideoCollage.h"
+#include "tests/support/PIPFile.h"
 #include "tests/templates/TemplatePictures.h"
 
 using VAV::CollageData;
@@ -6,7 +7,7 @@ using VAV::CollageData;
 namespace duzevuzuve {
 namespace {
 
-using Color = std::array<uint8_t, 4>;
+using Color = PIPFile::Color;
 constexpr Color kRed{255, 0, 0, 255}, kGreen{0, 255, 0, 255}, kBlue{0, 0, 255, 255},
     kWhite{255, 255, 255, 255}, kBlack{0, 0, 0, 255}, kGrey{90, 90, 90, 255};
 
@@ -21,53 +22,6 @@ std::string writeFile(const std::string& content) {
 constexpr char kFour[] = R"(layout_count: 1 layout_begin width: 1600 height: 900 box_count: 4
     box: -400 225 800 450 box: 400 225 800 450 box: -400 -225 800 450 box: 400 -225 800 450
     layout_end)";
-
-class PIPFile {
-public:
-    PIPFile(int width, int height) { add(width), add(height); }
-
-    // y = 0 is the first row, which is the lowest on the canvas.
-    template <class Pixel>
-    PIPFile& layer(int type, std::array<float, 4> box, int width, int height, Pixel pixel) {
-        ++count_;
-        layers_.append(68, '\0');
-        add(width, layers_), add(height, layers_), add(4, layers_), add(type, layers_);
-        for (const float side : box) add(side, layers_);
-        add(width * height * 4, layers_);
-        for (int y = 0; y < height; ++y) {
-            for (int x = 0; x < width; ++x) add(pixel(x, y), layers_);
-        }
-        return *this;
-    }
-    std::string content() const {
-        std::string all = head_;
-        add(count_, all);
-        return all + layers_;
-    }
-
-private:
-    template <class Value>
-    static void add(const Value& value, std::string& to) {
-        to.append(reinterpret_cast<const char*>(&value), sizeof(value));
-    }
-    void add(int value) { add(value, head_); }
-
-    std::string head_, layers_;
-    int32_t count_ = 0;
-};
-
-// A grey frame with two holes, the lower one on the left and the upper one on the right.
-PIPFile twoHoles() {
-    const auto hole = [](int left, int bottom) {
-        return [=](int x, int y) {
-            return x >= left && x < left + 24 && y >= bottom && y < bottom + 24 ? kWhite : kBlack;
-        };
-    };
-    return PIPFile(64, 64)
-        .layer(1, {0, 0, 1, 1}, 64, 64, [](int, int) { return kGrey; })
-        .layer(2, {4 / 64.F, 4 / 64.F, 28 / 64.F, 28 / 64.F}, 64, 64, hole(4, 4))
-        .layer(2, {36 / 64.F, 36 / 64.F, 60 / 64.F, 60 / 64.F}, 64, 64, hole(36, 36));
-}
 
 class CollageTest : public TemplatePictures {
 protected:
@@ -136,7 +90,7 @@ TEST_F(CollageTest, ShowsAndPicksBoxes) {
 }
 
 TEST_F(CollageTest, ShowsAndPicksPlacesOfATemplate) {
-    collage.setCollageData(writeFile(twoHoles().content()), true);
+    collage.setCollageData(writeFile(PIPFile::twoHoles().content()), true);
     collage.setScale(0, {3, 3});
     render({kGreen, kBlue}, {256, 256});
     for (const Seen& seen : {Seen{{0, 0}, -1, kGrey},
@@ -154,7 +108,7 @@ TEST_F(CollageTest, ShowsAndPicksPlacesOfATemplate) {
 
 TEST_F(CollageTest, OutlinesTheChosenSlot) {
     for (const bool layers : {false, true}) {
-        collage.setCollageData(writeFile(layers ? twoHoles().content() : kFour), layers);
+        collage.setCollageData(writeFile(layers ? PIPFile::twoHoles().content() : kFour), layers);
         collage.setIntVal("hlslot", 1);
         collage.setVec4Val("hlcolor", {1, 0, 1, 1});
         collage.setFloatVal("hlwidth", 0.1);
@@ -174,7 +128,7 @@ TEST_F(CollageTest, GivesItsGpuObjectsBack) {
     };
     size_t counts[2];
     for (size_t& now : counts) {
-        collage.setCollageData(writeFile(twoHoles().content()), true);
+        collage.setCollageData(writeFile(PIPFile::twoHoles().content()), true);
         render({kGreen, kGreen});
         collage.deleteGpuResource(&graphic);
         now = count();
@@ -196,7 +150,7 @@ TEST(CollageData, RefusesWhatHasNoSlots) {
           std::string("width: 5 height: 5 box_count: 1 box: 1 1 -1 1")})
         EXPECT_FALSE(CollageData::loadBoxes(writeFile(text))) << text;
 
-    const std::string sound = twoHoles().content();
+    const std::string sound = PIPFile::twoHoles().content();
     EXPECT_TRUE(CollageData::loadLayers(writeFile(sound)));
     EXPECT_FALSE(CollageData::loadLayers(writeFile(sound.substr(0, sound.size() - 1))));
     EXPECT_FALSE(CollageData::loadLayers(writeFile("")));
