@@ -171,7 +171,10 @@ std::vector<ShapedCluster> shapeLine(std::string_view text, const SkFont& font,
     }
 
     const auto face = faceOf(font.refTypefaceOrDefault());
-    const HbFont hbFont(hb_font_create(face.get()));
+    // What Skia doesn't answer, such as the variant that a selector asks for, the font file does.
+    const HbFont fileFont(hb_font_create(face.get()));
+    hb_ot_font_set_funcs(fileFont.get());
+    const HbFont hbFont(hb_font_create_sub_font(fileFont.get()));
     hb_font_set_funcs(hbFont.get(), fontFunctions(), const_cast<SkFont*>(&font), nullptr);
     hb_font_set_scale(hbFont.get(), size * 64, size * 64);
     hb_font_set_ppem(hbFont.get(), size, size);

@@ -72,7 +72,7 @@ TEST(ShapingTest, GlyphsAndAdvancesAreThoseOfHarfBuzz) {
         {"समुद्र पर एक दिन", "truetype/noto/NotoSansDevanagari-Regular.ttf"},
         {"วันที่ทะเลน้ำ", "truetype/noto/NotoSansThai-Regular.ttf"},
         {"海边的一天，很好。", "opentype/noto/NotoSansCJK-Regular.ttc"},
-        {"🏖👍🏽👩‍🚀", "truetype/noto/NotoColorEmoji.ttf"},
+        {"🏖👍🏽👩‍🚀❤️", "truetype/noto/NotoColorEmoji.ttf"},
     };
     for (const auto& [text, file] : lines) {
         const auto expected = shapeWithHarfBuzz(text, file, 40);
