@@ -1,6 +1,5 @@
 # `cmake --install build` puts the libraries, the headers that its users call and the pictures it
 # brings along in place; find_package(Kestrom) and pkg-config find them.
-include(GNUInstallDirs)
 include(CMakePackageConfigHelpers)
 
 # A header and all that it includes, unless that needs a library that stays hidden in ours.
@@ -22,7 +21,7 @@ function(install_header header)
   endwhile()
   foreach(path ${found})
     get_filename_component(folder ${path} DIRECTORY)
-    install(FILES ${path} DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/kestrom/${folder})
+    install(FILES ${path} DESTINATION include/kestrom/${folder})
   endforeach()
 endfunction()
 
@@ -36,13 +35,13 @@ foreach(header ${headers})
 endforeach()
 
 target_include_directories(kestrom INTERFACE
-  $<INSTALL_INTERFACE:${CMAKE_INSTALL_INCLUDEDIR}/kestrom>)
+  $<INSTALL_INTERFACE:include/kestrom>)
 target_compile_features(kestrom INTERFACE cxx_std_20)
-install(TARGETS kestrom lumbrey EXPORT Kestrom DESTINATION ${CMAKE_INSTALL_LIBDIR})
-install(DIRECTORY ${CMAKE_BINARY_DIR}/resources/ DESTINATION ${CMAKE_INSTALL_DATADIR}/kestrom
+install(TARGETS kestrom lumbrey EXPORT Kestrom DESTINATION lib)
+install(DIRECTORY ${CMAKE_BINARY_DIR}/resources/ DESTINATION share/kestrom
         PATTERN made EXCLUDE)
 
-set(package ${CMAKE_INSTALL_LIBDIR}/cmake/Kestrom)
+set(package lib/cmake/Kestrom)
 install(EXPORT Kestrom FILE KestromConfig.cmake NAMESPACE Kestrom:: DESTINATION ${package})
 write_basic_package_version_file(KestromConfigVersion.cmake VERSION ${PROJECT_VERSION}
                                  COMPATIBILITY SameMajorVersion)
@@ -54,7 +53,7 @@ Name: Kestrom
 Description: The engine room of a video editor
 Version: @PROJECT_VERSION@
 Cflags: -std=c++20 -I${prefix}/include/kestrom
-Libs: -L${prefix}/lib -lkestrom
+Libs: -L${prefix}/lib -Wl,-rpath,${prefix}/lib -lkestrom
 ]])
 file(CONFIGURE OUTPUT lumbrey.pc @ONLY CONTENT [[
 Name: Lumbrey
@@ -63,4 +62,4 @@ Version: @PROJECT_VERSION@
 Requires: kestrom
 Libs: -llumbrey
 ]])
-install(FILES ${CMAKE_BINARY_DIR}/kestrom.pc ${CMAKE_BINARY_DIR}/lumbrey.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)
+install(FILES ${CMAKE_BINARY_DIR}/kestrom.pc ${CMAKE_BINARY_DIR}/lumbrey.pc DESTINATION lib/pkgconfig)

@@ -15,12 +15,12 @@ namespace platform {
 
 // The device's own way to its media: files, and the items of the media library, whose addresses
 // nothing else can resolve. Reads the first audio and the first video track, each at its own pace.
-class AssetReader {
+class PLATFORM_API AssetReader {
 public:
     // Says which file stands behind an address in the library. A protected item gives its sound
     // only decoded.
-    PLATFORM_API static void addLibraryItem(const std::string& address, const std::string& file,
-                                            bool isProtected = false);
+    static void addLibraryItem(const std::string& address, const std::string& file,
+                               bool isProtected = false);
 
     explicit AssetReader(const std::string& address);
     ~AssetReader();

@@ -4,6 +4,7 @@
 #include <functional>
 #include <memory>
 
+#include "platform/Export.h"
 #include "platform/PixelBuffer.h"
 
 struct AVCodecParameters;
@@ -12,7 +13,7 @@ struct AVPacket;
 namespace platform {
 
 // The device's video decoder. There is none here until something that acts as one is installed.
-class DecompressionSession {
+class PLATFORM_API DecompressionSession {
 public:
     struct Picture {
         std::shared_ptr<PixelBuffer> buffer;

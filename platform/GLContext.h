@@ -2,10 +2,12 @@
 
 #include <memory>
 
+#include "platform/Export.h"
+
 namespace platform {
 
 // An off-screen OpenGL ES 3 context: what is drawn ends in framebuffer objects, never in a window.
-class GLContext {
+class PLATFORM_API GLContext {
 public:
     // Null when the machine has no OpenGL ES 3. Objects are shared with `shareWith` when it is
     // given.

@@ -27,6 +27,6 @@ PLATFORM_API std::optional<Image> drawLabel(const Label& label);
 
 // Whoever can draw text says so here, at start-up.
 using LabelDrawer = std::optional<Image> (*)(const Label& label);
-void setLabelDrawer(LabelDrawer drawer);
+PLATFORM_API void setLabelDrawer(LabelDrawer drawer);
 
 }  // namespace platform

@@ -5,6 +5,8 @@
 #include <mutex>
 #include <vector>
 
+#include "platform/Export.h"
+
 namespace platform {
 
 struct Size {
@@ -26,7 +28,7 @@ struct LayerPicture {
 };
 
 // The piece of screen that the GPU draws into. The main thread sizes it, a render thread presents.
-class Layer {
+class PLATFORM_API Layer {
 public:
     void setSize(Size points);
     void setScale(double pixelsPerPoint);

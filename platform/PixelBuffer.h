@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <memory>
 
+#include "platform/Export.h"
+
 namespace platform {
 
 constexpr uint32_t fourCC(const char (&code)[5]) {
@@ -32,7 +34,7 @@ struct ColorAttachments {
 };
 
 // One picture in memory that decoder, GPU and encoder pass on without copying it.
-class PixelBuffer {
+class PLATFORM_API PixelBuffer {
 public:
     // Null for an empty size, or when memory runs out.
     static std::shared_ptr<PixelBuffer> create(PixelFormat format, int width, int height,

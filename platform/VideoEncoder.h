@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/Export.h"
 #include "platform/PixelBuffer.h"
 
 namespace platform {
@@ -33,7 +34,7 @@ struct EncodedPicture {
 
 // The device's own H.264 and HEVC encoder: it takes pictures as they come from the GPU and looks
 // at no later one to code the present. One thread at a time.
-class VideoEncoder {
+class PLATFORM_API VideoEncoder {
 public:
     // Null when the device has no encoder to give, or none for this setting.
     static std::unique_ptr<VideoEncoder> open(const VideoEncoderSetting& setting);

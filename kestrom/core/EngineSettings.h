@@ -18,9 +18,9 @@ KESTROM_API KGL::Extent2D getMaxPreviewSize();
 KESTROM_API void setEncodeThreads(int threads);  // 0 leaves the choice to the encoder
 KESTROM_API int getEncodeThreads();              // less memory means fewer threads
 
-int64_t getTotalMemory();      // bytes that the engine may count on, in use or not
-int64_t getAvailableMemory();  // bytes
-int getTotalMemoryMB();        // measured once
+KESTROM_API int64_t getTotalMemory();      // bytes that the engine may count on, in use or not
+KESTROM_API int64_t getAvailableMemory();  // bytes
+KESTROM_API int getTotalMemoryMB();        // measured once
 
 // The host's own log priorities, from chatty to silent.
 enum app_LogPriority : int32_t {
@@ -31,8 +31,8 @@ enum app_LogPriority : int32_t {
     kAppLogFatal = 4,
     kAppLogPanic = 5,
 };
-int loglevel_app_to_av(app_LogPriority priority);
-void setlogLevel(app_LogPriority priority);
+KESTROM_API int loglevel_app_to_av(app_LogPriority priority);
+KESTROM_API void setlogLevel(app_LogPriority priority);
 
 }  // namespace duzevuzuve
 

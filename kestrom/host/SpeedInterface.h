@@ -81,6 +81,6 @@ namespace duzevuzuve {
 
 // Hands these functions to the speed filters inside FFmpeg. To be called before the first graph
 // that uses one; calling it again does nothing.
-void registerSpeedFilters();
+KESTROM_API void registerSpeedFilters();
 
 }  // namespace duzevuzuve
