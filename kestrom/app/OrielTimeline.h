@@ -22,7 +22,8 @@ public:
     // The main sequence of the film.
     std::shared_ptr<OrielVideoTrack> appendVideoTrack() { return insertVideoTrack(-1); }
     std::shared_ptr<OrielVideoTrack> insertVideoTrack(int index);
-    // Pictures that float over it.
+    // Pictures that float over it, one after the other. Single ones are easier as clip stickers,
+    // which may enter and leave with an animation.
     std::shared_ptr<OrielVideoTrack> appendAuxVideoTrack() { return insertAuxVideoTrack(-1); }
     std::shared_ptr<OrielVideoTrack> insertAuxVideoTrack(int index);
     // Pictures side by side.

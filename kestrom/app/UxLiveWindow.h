@@ -11,6 +11,9 @@ class LiveWindowHolder;
 
 // The view that shows the preview. The engine may draw into its layer exactly while the view is in
 // a window and the app is active. Main thread only.
+//
+// A program without windows calls resize() and enterWindow() itself, and takes the pictures from
+// layer()->presentedPicture().
 class KESTROM_API UxLiveWindow : public platform::View {
 public:
     static std::shared_ptr<UxLiveWindow> create() { return std::make_shared<UxLiveWindow>(); }

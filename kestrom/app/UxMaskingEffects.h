@@ -31,7 +31,8 @@ class KESTROM_API UxMaskShapeEffect : public UxVideoEffect {
 public:
     using UxVideoEffect::UxVideoEffect;
 
-    void setMaskShape(int shape) { setIntVal("maskshape", shape); }  // 0: none, up to 6
+    // 0 none, 1 circle, 2 rectangle, 3 band, 4 half of the picture, 5 heart, 6 star.
+    void setMaskShape(int shape) { setIntVal("maskshape", shape); }
     void setMaskReversal(bool outside) { setIntVal("maskreversal", outside); }
 
     void setMaskOffset(const UxVec2& v) { setVec2Val("maskoffset", v); }

@@ -9,8 +9,12 @@ class KESTROM_API UxVideoSticker : public UxVideoTransformEffect {
 public:
     using UxVideoTransformEffect::UxVideoTransformEffect;
 
-    // Slot 0 is for entering, 1 for staying, 2 for leaving. An id of 0 is no animation; it runs so
-    // many times within its microseconds. Staying fills the time between the other two.
+    // Slot 0 is for entering, 1 for staying, 2 for leaving. An animation runs so many times within
+    // its microseconds; staying fills the time between the other two. The ids, 0 being none:
+    //   entering: 1 fade, 2 grow, 3 shrink into place, 4 to 7 from the left, right, bottom, top
+    //   staying: 15 rise, 16 and 22 sway from the top or bottom, 17 blink, 18 and 19 turn left or
+    //            right, 20 and 21 turn around the upright or level axis
+    //   leaving: 8 fade, 9 grow, 10 shrink, 11 to 14 to the left, right, top, bottom
     void setAnimateInfo(int slot, int id, int64_t duration, float loop);
 };
 

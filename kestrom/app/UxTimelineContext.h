@@ -56,7 +56,8 @@ public:
     std::shared_ptr<OrielTimeline> getTimeline();
     int64_t getDuration() { return getTimeline()->getDuration(); }
 
-    // The preview. A window must be connected for it to be seen; null disconnects.
+    // The preview. A window must be connected for it to be seen; null disconnects. The first
+    // picture comes with the first seek or play.
     void connectWindow(const std::shared_ptr<UxLiveWindow>& window);
     void setBackgroundColor(const UxVec4& color);
     void pauseDraw(bool pause);

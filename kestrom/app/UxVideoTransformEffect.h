@@ -55,14 +55,19 @@ public:
     UxVec4 getBackGroundColor() const { return getVec4Val("bgcolor"); }
     void setBackGroundImage(const std::string& path) { setStringVal("bgpic", path); }
     std::string getBackGroundImage() const { return getStringVal("bgpic"); }
-    void setBackGroundBlurLevel(int level) { setIntVal("bgblurlevel", level); }  // 0 to 5
+    // 0, as at first, to 5: only from 1 on is anything blurred.
+    void setBackGroundBlurLevel(int level) { setIntVal("bgblurlevel", level); }
     int getBackGroundBlurLevel() const { return int(getIntVal("bgblurlevel")); }
     void setAlwaysDrawBG(bool on) { setIntVal("alwaysbg", on); }
     // How high a floating clip is at scale 1, as a part of the film's height: 0.1 at first.
     void setVideoCanvasHeightRatio(float ratio) { setFloatVal("vchratio", ratio); }
     float getVideoCanvasHeightRatio() const { return float(getFloatVal("vchratio")); }
+    // The part of the picture that is seen: left, top, width and height from 0 to 1.
     void setCutRect(const UxVec4& rect) { setVec4Val("cutrect", rect); }
     void setCutRotateXYZ(const UxVec3& degrees) { setVec3Val("cutrot", degrees); }
+    // How a floating clip mixes with what lies under it: 0 covers, 1 multiply, 2 soft light,
+    // 3 overlay, 4 hard light, 5 screen, 6 darken, 7 lighten, 8 colour dodge, 9 colour burn,
+    // 10 linear burn.
     void setBlendMode(int mode) { setIntVal("blendmode", mode); }
 };
 
