@@ -77,6 +77,7 @@ package_target(images libturbojpeg libpng libwebp libwebpdemux libheif)
 package_target(json jsoncpp)
 package_target(xml pugixml)
 package_target(sdl sdl2)
+package_target(alsa alsa)
 package_target(openal openal)
 package_target(inih INIReader)
 
@@ -92,4 +93,4 @@ add_library(gif INTERFACE)
 target_link_libraries(gif INTERFACE -lgif)
 
 add_library(platform_deps INTERFACE)
-target_link_libraries(platform_deps INTERFACE gles images sdl Threads::Threads ${CMAKE_DL_LIBS})
+target_link_libraries(platform_deps INTERFACE gles images sdl alsa Threads::Threads ${CMAKE_DL_LIBS})

@@ -1,0 +1,163 @@
+#include "platform/AudioInputQueue.h"
+
+#include <algorithm>
+#include <chrono>
+#include <mutex>
+#include <vector>
+
+extern "C" {
+#include <alsa/asoundlib.h>
+}
+
+namespace platform {
+namespace {
+
+constexpr int kPiecesPerSecond = 50;
+constexpr unsigned kBufferUs = 500000;  // what the device keeps while this process is held up
+
+int64_t now() {
+    return std::chrono::duration_cast<std::chrono::microseconds>(
+               std::chrono::steady_clock::now().time_since_epoch())
+        .count();
+}
+
+struct InstalledSource {
+    std::mutex mutex;
+    AudioInputQueue::Source source;
+};
+
+InstalledSource& installed() {
+    static InstalledSource installed;
+    return installed;
+}
+
+}  // namespace
+
+class AudioInputQueue::Input {
+public:
+    virtual ~Input() = default;
+    // Takes up to so many frames that are there already, none when they are fewer than `least`, and
+    // tells how long ago the first one was heard (us). Negative when no more will come.
+    virtual int read(int16_t* samples, int frames, int least, int64_t& age) = 0;
+    // By how much its clock may be ahead of ours.
+    virtual double fastest() const { return 1; }
+};
+
+class AudioInputQueue::Microphone : public Input {
+public:
+    Microphone(int sampleRate, int channels, int& status) : sampleRate_(sampleRate) {
+        // That there is no microphone is nothing to write to the terminal.
+        snd_lib_error_set_local([](auto...) {});
+        status = snd_pcm_open(&pcm_, "default", SND_PCM_STREAM_CAPTURE, SND_PCM_NONBLOCK);
+        if (status >= 0)
+            status = snd_pcm_set_params(pcm_, SND_PCM_FORMAT_S16, SND_PCM_ACCESS_RW_INTERLEAVED,
+                                        unsigned(channels), unsigned(sampleRate), 1, kBufferUs);
+        if (status >= 0) status = snd_pcm_start(pcm_);
+        snd_lib_error_set_local(nullptr);
+    }
+    ~Microphone() override {
+        if (pcm_) snd_pcm_close(pcm_);
+    }
+
+    int read(int16_t* samples, int frames, int least, int64_t& age) override {
+        snd_pcm_sframes_t ready = 0, delay = 0;
+        int status = snd_pcm_avail_delay(pcm_, &ready, &delay);
+        if (status >= 0 && ready < least) return 0;
+        if (status >= 0) {
+            age = std::max<int64_t>(delay, 0) * 1000000 / sampleRate_;
+            status = int(snd_pcm_readi(pcm_, samples, snd_pcm_uframes_t(frames)));
+        }
+        if (status >= 0) return status;
+        if (status == -EAGAIN) return 0;
+        // It ran over, or the machine slept.
+        status = snd_pcm_recover(pcm_, status, 1);
+        return status >= 0 ? std::min(snd_pcm_start(pcm_), 0) : status;
+    }
+    double fastest() const override { return 1.005; }
+
+private:
+    snd_pcm_t* pcm_ = nullptr;
+    const int sampleRate_;
+};
+
+class AudioInputQueue::SourceInput : public Input {
+public:
+    SourceInput(Source source, int sampleRate, int channels)
+        : source_(std::move(source)), sampleRate_(sampleRate), channels_(channels) {}
+
+    int read(int16_t* samples, int frames, int, int64_t& age) override {
+        if (ended_) return -1;
+        age = now() - start_ - taken_ * 1000000 / sampleRate_;
+        const int count = source_(samples, frames, sampleRate_, channels_);
+        ended_ = count < frames;
+        taken_ += count;
+        return count;
+    }
+
+private:
+    const Source source_;
+    const int sampleRate_;
+    const int channels_;
+    const int64_t start_ = now();
+    int64_t taken_ = 0;
+    bool ended_ = false;
+};
+
+std::unique_ptr<AudioInputQueue> AudioInputQueue::start(int sampleRate, int channels,
+                                                        Received received, int& status) {
+    status = 0;
+    std::unique_ptr<Input> input;
+    {
+        std::lock_guard lock(installed().mutex);
+        if (installed().source)
+            input = std::make_unique<SourceInput>(installed().source, sampleRate, channels);
+    }
+    if (!input) input = std::make_unique<Microphone>(sampleRate, channels, status);
+    if (status < 0) return nullptr;
+    return std::unique_ptr<AudioInputQueue>(
+        new AudioInputQueue(std::move(input), sampleRate, channels, std::move(received)));
+}
+
+AudioInputQueue::AudioInputQueue(std::unique_ptr<Input> input, int sampleRate, int channels,
+                                 Received received)
+    : input_(std::move(input)),
+      sampleRate_(sampleRate),
+      channels_(channels),
+      received_(std::move(received)),
+      thread_([this] { run(); }) {}
+
+AudioInputQueue::~AudioInputQueue() {
+    stopping_ = true;
+    thread_.join();
+}
+
+// Never takes more than there can have been since the start: a device that plays a file would give
+// all of it at once.
+void AudioInputQueue::run() {
+    const int piece = std::max(sampleRate_ / kPiecesPerSecond, 1);
+    std::vector<int16_t> samples(size_t(piece) * channels_);
+    const int64_t start = now();
+    int64_t taken = 0;
+    const auto heard = [&] {
+        return int64_t(double(now() - start) / 1e6 * sampleRate_ * input_->fastest()) - taken;
+    };
+    for (bool last = false; !last;) {
+        last = stopping_;
+        const int least = last ? 1 : piece;
+        for (int count = 1; count > 0 && heard() >= least; taken += count) {
+            int64_t age = 0;
+            count =
+                input_->read(samples.data(), int(std::min<int64_t>(heard(), piece)), least, age);
+            if (count > 0) received_(samples.data(), count, now() - age);
+            if (count < 0) ended_ = last = true;
+        }
+        if (!last) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+}
+
+void AudioInputQueue::setSource(Source source) {
+    std::lock_guard lock(installed().mutex);
+    installed().source = std::move(source);
+}
+
+}  // namespace platform

@@ -1,0 +1,106 @@
+#include "platform/AudioInputQueue.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <fstream>
+#include <vector>
+
+#include "tests/support/TemporaryFile.h"
+
+using platform::AudioInputQueue;
+
+namespace {
+
+constexpr int kRate = 8000;
+
+struct Heard {
+    std::vector<int16_t> samples;
+    int64_t first = 0, latest = 0;  // times, us
+    double largestJump = 0;         // between a piece's time and where the one before it ended, us
+
+    std::unique_ptr<AudioInputQueue> listen(int& status) {
+        return AudioInputQueue::start(
+            kRate, 1,
+            [this](const int16_t* data, int frames, int64_t time) {
+                const double end = double(first) + double(samples.size()) * 1e6 / kRate;
+                if (samples.empty())
+                    first = time;
+                else
+                    largestJump = std::max(largestJump, std::abs(double(time) - end));
+                latest = time;
+                samples.insert(samples.end(), data, data + frames);
+            },
+            status);
+    }
+};
+
+int16_t countUp(size_t i) {
+    return int16_t(i % 30000);
+}
+
+void expectCounting(const std::vector<int16_t>& samples) {
+    for (size_t i = 1; i < samples.size(); ++i)
+        ASSERT_EQ(samples[i], countUp(size_t(samples[i - 1]) + 1)) << i;
+}
+
+void sleepMs(int ms) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(ms));
+}
+
+}  // namespace
+
+TEST(AudioInputQueue, HearsWhatTakesTheMicrophonesPlaceAsTimePasses) {
+    size_t given = 0;
+    AudioInputQueue::setSource([&](int16_t* samples, int frames, int rate, int channels) {
+        EXPECT_EQ(rate, kRate);
+        EXPECT_EQ(channels, 1);
+        const int count = std::min(frames, int(kRate / 2 - given));  // ends after half a second
+        for (int i = 0; i < count; ++i) samples[i] = countUp(given++);
+        return count;
+    });
+    Heard heard;
+    int status = -1;
+    auto queue = heard.listen(status);
+    ASSERT_TRUE(queue);
+    EXPECT_EQ(status, 0);
+    sleepMs(200);
+    EXPECT_FALSE(queue->hasEnded());
+    queue = nullptr;
+    EXPECT_NEAR(double(heard.samples.size()) / kRate, 0.2, 0.05) << "all until the end";
+    expectCounting(heard.samples);
+    EXPECT_LT(heard.largestJump, 1000);
+
+    queue = heard.listen(status);
+    for (int i = 0; i < 100 && !queue->hasEnded(); ++i) sleepMs(10);
+    EXPECT_TRUE(queue->hasEnded());
+    AudioInputQueue::setSource(nullptr);
+}
+
+// The machine's own sound system, told to play a file in place of a microphone.
+TEST(AudioInputQueue, HearsTheMicrophone) {
+    const std::string sound = temporaryFile("heard.raw"), config = temporaryFile("asound.conf");
+    std::vector<int16_t> samples(2 * kRate);
+    for (size_t i = 0; i < samples.size(); ++i) samples[i] = countUp(i);
+    std::ofstream(sound, std::ios::binary)
+        .write(reinterpret_cast<const char*>(samples.data()), long(samples.size()) * 2);
+    std::ofstream(config)
+        << "pcm.!default { type file slave.pcm { type null } file /dev/null infile \"" << sound
+        << "\" format raw }";
+    setenv("ALSA_CONFIG_PATH", config.c_str(), 1);
+    Heard heard;
+    int status = -1;
+    auto queue = heard.listen(status);
+    ASSERT_TRUE(queue) << status;
+    sleepMs(500);
+    queue = nullptr;
+    EXPECT_NEAR(double(heard.samples.size()) / kRate, 0.5, 0.1);
+    expectCounting(heard.samples);
+    EXPECT_LT(heard.largestJump, 50000);
+
+    std::ofstream(config) << "";  // a machine without one
+    setenv("ALSA_CONFIG_PATH", config.c_str(), 1);
+    EXPECT_FALSE(heard.listen(status));
+    EXPECT_LT(status, 0);
+    unsetenv("ALSA_CONFIG_PATH");
+}
