@@ -105,7 +105,10 @@ private:
 
 std::unique_ptr<AudioInputQueue> AudioInputQueue::start(int sampleRate, int channels,
                                                         Received received, int& status) {
-    status = 0;
+    constexpr int kHighestRate = 768000, kMostChannels = 32;
+    const auto within = [](int value, int most) { return value > 0 && value <= most; };
+    status = within(sampleRate, kHighestRate) && within(channels, kMostChannels) ? 0 : -EINVAL;
+    if (status < 0) return nullptr;
     std::unique_ptr<Input> input;
     {
         std::lock_guard lock(installed().mutex);

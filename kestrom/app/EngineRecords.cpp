@@ -1,5 +1,7 @@
 #include "kestrom/app/EngineRecords.h"
 
+#include "kestrom/app/Numbers.h"
+
 using duzevuzuve::JobDesc;
 using duzevuzuve::JobInput;
 using duzevuzuve::VideoInterpDesc;
@@ -121,8 +123,8 @@ void parseAVRecordSetting(const UxAVRecordSetting* setting, AVRecordSetting& out
     out.meta = setting->meta;
     out.hasAudioApp = setting->hasAudioApp;
     out.hasAudioMic = setting->hasAudioMic;
-    out.appVolume = setting->appVolume;
-    out.micVolume = setting->micVolume;
+    out.appVolume = usableVolume(setting->appVolume);
+    out.micVolume = usableVolume(setting->micVolume);
 }
 
 VideoInstanceExtractionConfig parseVideoInstanceExtractionConfig(

@@ -29,6 +29,11 @@ bool areNumbers(Value... values) {
     return (std::isfinite(float(values)) && ...);
 }
 
+// How much louder a sound becomes; 1 for what is no number.
+inline float usableVolume(float volume) {
+    return areNumbers(volume) ? std::clamp(volume, 0.0F, 100.0F) : 1;
+}
+
 // A width or height in pixels; 0 for what is none.
 inline uint32_t usableSide(double length) {
     return areNumbers(length) ? uint32_t(std::clamp(length, 0.0, 65535.0)) : 0;

@@ -55,7 +55,7 @@ bool UxAudioRecordDevice::isPaused() const {
 
 // The engine's streams are told apart the other way round: true is the app's own sound.
 void UxAudioRecordDevice::setVolume(bool microphone, float volume) {
-    if (areNumbers(volume)) device_->setVolume(!microphone, volume);
+    device_->setVolume(!microphone, usableVolume(volume));
 }
 
 float UxAudioRecordDevice::getLatestAudioSample(bool microphone) const {

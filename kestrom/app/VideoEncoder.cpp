@@ -1,5 +1,6 @@
 #include "kestrom/app/VideoEncoder.h"
 
+#include "kestrom/app/Numbers.h"
 #include "kestrom/host/VideoEncoderFF.h"
 #include "kestrom/host/VideoEncoderHW_Apple.h"
 
@@ -9,7 +10,19 @@ std::shared_ptr<VideoEncoder> VideoEncoder::create() {
     return std::shared_ptr<VideoEncoder>(new VideoEncoder);
 }
 
-bool VideoEncoder::createEncoderWithID(int64_t id, const VideoEncoderParameter& param) {
+static VideoEncoderParameter usable(VideoEncoderParameter param) {
+    constexpr int64_t kHighestBitRate = 1000000000;
+    constexpr int kHighestFrameRate = 1000, kLongestInterval = 3600;
+    param.Width = int(usableSide(param.Width));
+    param.Height = int(usableSide(param.Height));
+    param.BitRate = std::min(param.BitRate, kHighestBitRate);
+    param.FrameRate = std::min(param.FrameRate, kHighestFrameRate);
+    param.MaxKeyFrameInterval = std::clamp(param.MaxKeyFrameInterval, 0, kLongestInterval);
+    return param;
+}
+
+bool VideoEncoder::createEncoderWithID(int64_t id, const VideoEncoderParameter& wanted) {
+    const VideoEncoderParameter param = usable(wanted);
     std::unique_ptr<VideoDataEncoder> encoder;
     if (id == kSoftware) encoder = VideoEncoderSW_FF::create(param);
     if (id == kDevice) encoder = VideoEncoderHW_Apple::create(param);

@@ -19,7 +19,7 @@ public:
 
     // False when there is no such encoder, or it can't encode this. A new one takes the place of
     // its like.
-    bool createEncoderWithID(int64_t id, const duzevuzuve::VideoEncoderParameter& param);
+    bool createEncoderWithID(int64_t id, const duzevuzuve::VideoEncoderParameter& wanted);
     // False when one of the encoders fails.
     bool encodeData(const std::shared_ptr<platform::PixelBuffer>& picture, bool forceKeyFrame);
     bool stopEncoder();  // delivers what is still inside

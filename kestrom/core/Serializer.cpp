@@ -25,8 +25,13 @@ uint64_t Serializer::get(int bytes, bool bigEndian) {
 
 FileSerializer::FileSerializer(const std::string& path, const std::string& mode)
     : readMode_(mode == "rb"), file_(fopen(path.c_str(), mode.c_str())) {
-    if (!file_)
-        av_log(nullptr, AV_LOG_ERROR, "Can't open file %s, %s\n", path.c_str(), strerror(errno));
+    if (file_) return;
+    fail();
+    av_log(nullptr, AV_LOG_ERROR, "Can't open file %s, %s\n", path.c_str(), strerror(error_));
+}
+
+void FileSerializer::fail() {
+    if (error_ == 0) error_ = errno ? errno : EIO;
 }
 
 int FileSerializer::read(uint8_t* dst, int len) {
@@ -37,16 +42,16 @@ int FileSerializer::read(uint8_t* dst, int len) {
 }
 
 int FileSerializer::write(const uint8_t* src, int len) {
-    if (!file_ || readMode_ || failed_ || len <= 0) return 0;
+    if (!file_ || readMode_ || failed() || len <= 0) return 0;
     const int count = int(fwrite(src, 1, size_t(len), file_.get()));
-    if (count < len) failed_ = true;
+    if (count < len) fail();
     return count;
 }
 
 int64_t FileSerializer::seek(int64_t offset, int whence) {
     if (!file_) return -1;
     if (fseeko(file_.get(), offset, whence) != 0) {
-        failed_ |= !readMode_;  // it writes what is still in the buffer
+        if (!readMode_) fail();  // it writes what is still in the buffer
         return -1;
     }
     endReached_ = false;
@@ -58,12 +63,12 @@ int64_t FileSerializer::tell() {
 }
 
 void FileSerializer::flush() {
-    if (file_ && fflush(file_.get()) != 0) failed_ = true;
+    if (file_ && fflush(file_.get()) != 0) fail();
 }
 
 bool FileSerializer::close() {
-    if (file_ && fclose(file_.release()) != 0) failed_ = true;
-    return !failed_;
+    if (file_ && fclose(file_.release()) != 0) fail();
+    return !failed();
 }
 
 int BufferSerializer::read(uint8_t* dst, int len) {

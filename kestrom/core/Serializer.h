@@ -50,17 +50,20 @@ public:
 
     void flush();
     // The first failed write sticks, and nothing is written behind it.
-    bool failed() const { return failed_; }
-    bool close();  // false when not everything reached the file
+    bool failed() const { return error_ != 0; }
+    int error() const { return error_; }  // its errno, or why the file couldn't be opened
+    bool close();                         // false when not everything reached the file
 
 private:
     struct Closer {
         void operator()(FILE* file) const { fclose(file); }
     };
 
+    void fail();
+
     const bool readMode_;
     bool endReached_ = false;
-    bool failed_ = false;
+    int error_ = 0;
     std::unique_ptr<FILE, Closer> file_;
 };
 

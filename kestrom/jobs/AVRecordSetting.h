@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "kestrom/core/AVSampleAttributes.h"
 #include "kestrom/core/EncSetting.h"
 
 // One recording: where it goes, what it takes in and how that is encoded.
@@ -15,4 +16,10 @@ struct AVRecordSetting {
     float micVolume = 1;
     float appVolume = 1;
     VideoEncSetting vsetting;
+
+    // Fills in what was left open.
+    void normalize();
+
+    bool hasAudio() const { return hasAudioMic || hasAudioApp; }
+    AVSampleAttributes getAudioAttributes() const;  // of what is encoded
 };

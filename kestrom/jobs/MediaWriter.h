@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "kestrom/core/DataBuffer.h"
 #include "kestrom/core/VideoOrientation.h"
 
 struct MediaWriterSetting {
@@ -32,7 +33,7 @@ struct VideoStreamParameter {
 
 // An encoded packet on its way into a recording. Times are microseconds.
 struct AVPacketData {
-    std::shared_ptr<const std::vector<uint8_t>> payload;
+    std::shared_ptr<DataBuffer> payload;
     bool audio = false;
     bool keyFrame = false;
     int64_t pts = 0;
@@ -60,6 +61,7 @@ public:
     // Completes the movie; the meta file stays. False when the movie is incomplete or lacks
     // packets: what was recorded lies in the two files, for recoveryMovFromMeta().
     virtual bool close() = 0;
+    int error() const { return error_; }  // the errno behind such a failure; else 0
 
     // Whether the movie is complete.
     static bool isValidMovFile(const std::string& moviePath);
@@ -79,6 +81,7 @@ protected:
     AudioStreamParameter audio_;
     VideoStreamParameter video_;
     bool annexB_ = false;  // video packets come with start codes
+    int error_ = 0;
 
 private:
     bool audioSet_ = false;

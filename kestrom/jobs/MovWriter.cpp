@@ -1,6 +1,7 @@
 #include "kestrom/jobs/MovWriter.h"
 
 #include <algorithm>
+#include <cerrno>
 
 extern "C" {
 #include <libavutil/log.h>
@@ -9,15 +10,14 @@ extern "C" {
 namespace {
 
 // Start codes become lengths. What doesn't begin with a start code is kept as it is.
-std::vector<uint8_t> toLengthPrefixed(const std::vector<uint8_t>& data) {
-    const size_t size = data.size();
+std::vector<uint8_t> toLengthPrefixed(const uint8_t* data, size_t size) {
     const auto startCode = [&](size_t from) {
         while (from + 3 <= size && (data[from] || data[from + 1] || data[from + 2] != 1)) ++from;
         return from + 3 <= size ? from : size;
     };
     std::vector<uint8_t> out;
     size_t begin = startCode(0);
-    if (begin > 1) return data;
+    if (begin > 1 || begin == size) return {data, data + size};
     while (begin < size) {
         begin += 3;
         const size_t next = startCode(begin);
@@ -25,10 +25,10 @@ std::vector<uint8_t> toLengthPrefixed(const std::vector<uint8_t>& data) {
         while (end > begin && data[end - 1] == 0) --end;  // belongs to the next start code
         const size_t length = end - begin;
         for (const int shift : {24, 16, 8, 0}) out.push_back(uint8_t(length >> shift));
-        out.insert(out.end(), data.begin() + long(begin), data.begin() + long(end));
+        out.insert(out.end(), data + begin, data + end);
         begin = next;
     }
-    return out.empty() ? data : out;
+    return out;
 }
 
 }  // namespace
@@ -43,7 +43,7 @@ bool MovWriter::writePacket(const AVPacketData& packet) {
         addVideo(packet);
     if (!movie_->failed()) switchAVChunk(false);
     if (movie_->failed() || meta_->failed()) stop();
-    return complete_;
+    return error_ == 0;
 }
 
 bool MovWriter::open() {
@@ -53,19 +53,20 @@ bool MovWriter::open() {
             std::make_unique<MetaContext>(setting_.hasAudio, setting_.hasVideo, audio_, video_);
         movie_ = std::make_unique<MovFileReaderWriter>(setting_.moviePath, "wb");
         meta_ = std::make_unique<MetaFileReaderWriter>(setting_.metaPath, "wb");
-        complete_ = movie_->isOpen() && meta_->isOpen();
+        error_ = movie_->isOpen() ? meta_->error() : movie_->error();
         if (movie_->isOpen()) mdat_ = movie_->writeFileHeader();
         if (meta_->isOpen()) meta_->writeParameters(*recording_);
     }
-    return complete_;
+    return error_ == 0;
 }
 
 void MovWriter::addAudio(const AVPacketData& packet) {
     MovStreamStatus& audio = recording_->audio;
     if (audio.startTime == INT64_MIN) audio.startTime = packet.samplePos;
     audio.endTime += packet.samples;
-    stash_.insert(stash_.end(), packet.payload->begin(), packet.payload->end());
-    audio.addSample({uint32_t(packet.samples), 0, uint32_t(packet.payload->size())}, false);
+    const DataBuffer& payload = *packet.payload;
+    stash_.insert(stash_.end(), payload.data(), payload.data() + payload.size());
+    audio.addSample({uint32_t(packet.samples), 0, uint32_t(payload.size())}, false);
 }
 
 void MovWriter::addVideo(const AVPacketData& packet) {
@@ -83,11 +84,16 @@ void MovWriter::addVideo(const AVPacketData& packet) {
     const int64_t offset = first ? 0 : std::max<int64_t>(scaled(packet.pts) - begin, 0);
 
     if (video.chunk.offset <= 0) video.chunk.offset = movie_->tell();
-    const std::vector<uint8_t> converted =
-        annexB_ ? toLengthPrefixed(*packet.payload) : std::vector<uint8_t>();
-    const std::vector<uint8_t>& payload = annexB_ ? converted : *packet.payload;
-    movie_->write(payload.data(), int(payload.size()));
-    video.addSample({uint32_t(videoDecoded_ - begin), int32_t(offset), uint32_t(payload.size())},
+    const DataBuffer& payload = *packet.payload;
+    int size = payload.size();
+    if (annexB_) {
+        const std::vector<uint8_t> converted = toLengthPrefixed(payload.data(), size_t(size));
+        size = int(converted.size());
+        movie_->write(converted.data(), size);
+    } else {
+        movie_->write(payload.data(), size);
+    }
+    video.addSample({uint32_t(videoDecoded_ - begin), int32_t(offset), uint32_t(size)},
                     packet.keyFrame);
 }
 
@@ -109,19 +115,20 @@ void MovWriter::stop() {
     av_log(nullptr, AV_LOG_ERROR, "%s can't be written any more\n", setting_.moviePath.c_str());
     recording_->audio.chunk.samples.clear();
     meta_->switchChunk(*recording_, false);
+    error_ = movie_->failed() ? movie_->error() : meta_->error();
     movie_.reset();
     meta_.reset();
-    complete_ = false;
 }
 
 bool MovWriter::close() {
-    if (movie_ && complete_) {
+    if (movie_ && error_ == 0) {
         switchAVChunk(true);
-        complete_ = meta_->close();
+        if (!meta_->close()) error_ = meta_->error();
         meta_ = std::make_unique<MetaFileReaderWriter>(setting_.metaPath, "rb");
-        complete_ = complete_ && movie_->finish(mdat_, *recording_, *meta_);
+        if (error_ == 0 && !movie_->finish(mdat_, *recording_, *meta_))
+            error_ = movie_->failed() ? movie_->error() : EIO;
     }
     movie_.reset();
     meta_.reset();
-    return complete_;
+    return error_ == 0;
 }

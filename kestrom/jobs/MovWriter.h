@@ -23,8 +23,6 @@ private:
     void switchAVChunk(bool final);
     void stop();
 
-    bool complete_ = true;  // every packet so far has found its place
-
     // All made with the first packet; the files are gone after a failure.
     bool opened_ = false;
     std::unique_ptr<MovFileReaderWriter> movie_;

@@ -8,10 +8,13 @@
 
 #include "kestrom/app/OrielMediaInfo.h"
 #include "kestrom/app/OrielVariantSpeed.h"
+#include "kestrom/app/UxAudioRecordDevice.h"
 #include "kestrom/app/UxTextLayoutCalculator.h"
 #include "kestrom/app/UxVideoInstanceExtractor.h"
 #include "kestrom/app/UxVideoLayoutAssistant.h"
 #include "kestrom/app/UxVideoThumbReader.h"
+#include "kestrom/app/VideoEncoder.h"
+#include "platform/AudioInputQueue.h"
 #include "tests/app/Host.h"
 #include "tests/support/ColourNetworks.h"
 #include "tests/support/Fixtures.h"
@@ -232,6 +235,41 @@ const std::pair<const char*, Setter> kSetters[] = {
          std::this_thread::sleep_for(std::chrono::milliseconds(50));
          job->getFrameTime(n.i), job->getFrameBitmap(n.i), job->getInstanceName(n.i);
          job->frameHasInstance(n.i, n.i), job->getFrameInstancePoints(n.i, 0, nullptr, n.i);
+     }},
+    {"recording",
+     [](Film&, const Numbers& n) {
+         platform::AudioInputQueue::setSource([](int16_t* samples, int frames, int, int channels) {
+             std::fill_n(samples, size_t(frames) * channels, int16_t(1000));
+             return frames;
+         });
+         const auto device = UxAudioRecordDevice::create();
+         const auto record = [&](int rate, int channels, int64_t bitRate) {
+             const auto setting = UxAVRecordSetting::create();
+             setting->file = temporaryFile("numbers.mov"), setting->meta = temporaryFile("numbers");
+             setting->micVolume = n.f;
+             setting->audioEncSetting->samplerate = rate;
+             setting->audioEncSetting->channels = channels;
+             setting->audioEncSetting->bitrate = bitRate;
+             device->start(setting.get()), device->setVolume(true, n.f);
+             std::this_thread::sleep_for(std::chrono::milliseconds(30));
+             device->close();
+         };
+         record(n.i, 2, 0), record(0, n.i, 0), record(0, 0, n.t);
+         platform::AudioInputQueue::setSource(nullptr);
+     }},
+    {"camera pictures",
+     [](Film&, const Numbers& n) {
+         const auto encoder = VideoEncoder::create();
+         const auto picture =
+             platform::PixelBuffer::create(platform::PixelFormat::nv12Video, 32, 32);
+         for (const int id : {0, 1, 2, n.i}) {
+             encoder->createEncoderWithID(id, {n.i, n.i, 32});
+             encoder->createEncoderWithID(
+                 id, {.Width = 32, .Height = 32, .BitRate = n.t, .FrameRate = n.i});
+             encoder->createEncoderWithID(
+                 id, {.Width = 32, .Height = 32, .MaxKeyFrameInterval = n.i});
+         }
+         encoder->encodeData(picture, true), encoder->stopEncoder();
      }},
     {"questions",
      [](Film& f, const Numbers& n) {

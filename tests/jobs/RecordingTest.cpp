@@ -5,6 +5,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <array>
 #include <chrono>
 #include <csignal>
 #include <filesystem>
@@ -258,7 +259,8 @@ TEST_F(RecordingTest, ThreeHoursTakeLittleMemoryAndCloseAtOnce) {
     auto writer = createWriter("long.mp4");
     const size_t before = mallinfo2().uordblks;
     AVPacketData packet;
-    packet.payload = std::make_shared<std::vector<uint8_t>>(20);
+    packet.payload = std::make_shared<DataBuffer>();
+    packet.payload->appendData(std::array<uint8_t, 20>().data(), 20);
     packet.duration = 33333;
     for (int i = 0; i < 3 * 3600 * 30; ++i) {
         packet.keyFrame = i % 30 == 0;

@@ -98,8 +98,7 @@ TEST(AudioInputQueue, HearsTheMicrophone) {
     expectCounting(heard.samples);
     EXPECT_LT(heard.largestJump, 50000);
 
-    std::ofstream(config) << "";  // a machine without one
-    setenv("ALSA_CONFIG_PATH", config.c_str(), 1);
+    setenv("ALSA_CONFIG_PATH", "/dev/null", 1);  // a machine without one
     EXPECT_FALSE(heard.listen(status));
     EXPECT_LT(status, 0);
     unsetenv("ALSA_CONFIG_PATH");

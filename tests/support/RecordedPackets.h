@@ -39,8 +39,8 @@ inline RecordedPackets recordedPackets(const std::string& film) {
             return av_rescale_q(time, stream.time_base, AV_TIME_BASE_Q);
         };
         AVPacketData data;
-        data.payload =
-            std::make_shared<std::vector<uint8_t>>(packet->data, packet->data + packet->size);
+        data.payload = std::make_shared<DataBuffer>();
+        data.payload->appendData(packet->data, packet->size);
         data.audio = stream.codecpar->codec_type == AVMEDIA_TYPE_AUDIO;
         data.keyFrame = packet->flags & AV_PKT_FLAG_KEY;
         // A recorder counts from its first packet, so no time is negative.
