@@ -67,8 +67,8 @@ uniform sampler2D shape;
 uniform vec4 color;
 uniform vec2 line_size;
 varying vec2 uv;
-float shown(vec2 step) {
-    vec2 at = uv + step * line_size;
+float shown(vec2 direction) {
+    vec2 at = uv + direction * line_size;
     bool inside = all(greaterThanEqual(at, vec2(0.0))) && all(lessThanEqual(at, vec2(1.0)));
     return inside ? texture2D(shape, at).r : 0.0;
 }
