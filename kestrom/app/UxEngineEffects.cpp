@@ -3,9 +3,10 @@
 #include "kestrom/app/EffectInterface.h"
 #include "kestrom/app/Numbers.h"
 #include "kestrom/templates/Engine1Common.h"
-#include "kestrom/templates/EngineInterfaces.h"
 #include "kestrom/templates/ImageFilterDataCache.h"
 #include "kestrom/templates/VideoEngine1ImageFilterEffect.h"
+#include "kestrom/templates/scenes/Engine2Common.h"
+#include "kestrom/templates/slots/Engine3Subtitle.h"
 #include "platform/MainQueue.h"
 
 using duzevuzuve::Effect;

@@ -54,6 +54,7 @@ public:
     void setDirtyAttributeLocked(ParticularAttributeMask mask, std::string state,
                                  std::shared_ptr<BaseParticlularAttribute> attr);
 
+    bool isDirty() const { return dirty_; }
     bool hasDirtyAttribute(ParticularAttributeMask mask) const;
     // Kept after the delivery; empty when none was given.
     std::string getState(ParticularAttributeMask mask) const;
@@ -67,8 +68,9 @@ public:
 protected:
     virtual void onNtifyDirtyInfos(VideoCommRenderEnv& env, ParticularAttributes& attrs) {}
 
-private:
     std::shared_mutex& epaMutex_;
+
+private:
     std::atomic<bool> dirty_ = false;
     ParticularAttributes attributes_;
     std::map<ParticularAttributeMask, std::string> states_;

@@ -3,6 +3,7 @@
 #include <memory>
 #include <string>
 
+#include "kestrom/core/AVTimeRange.h"
 #include "kestrom/core/multi_inherit_enable_shared_from_this.h"
 
 namespace Vlm {
@@ -13,6 +14,15 @@ namespace duzevuzuve {
 
 class SourceManager;
 
+// Music that an effect brings along. It ends with the object.
+class EffectMusic {
+public:
+    virtual ~EffectMusic() = default;
+
+    // When it plays on the timeline.
+    virtual void setRange(const AVTimeRange& range) = 0;
+};
+
 // What an effect asks of the timeline that it lives on. Any thread may call it.
 class EffectHost : public virtual multi_inherit_enable_shared_from_this {
 public:
@@ -21,6 +31,9 @@ public:
     virtual std::shared_ptr<SourceManager> getSourceManager() const = 0;
     // A scene file, loaded once however many effects use it; null when there is none.
     virtual std::shared_ptr<Vlm::VlmFilter> loadVlmEffect(const std::string& path) = 0;
+    // The part of a file between the trim points, once or over and over.
+    virtual std::shared_ptr<EffectMusic> addMusic(const std::string& path, const AVTimeRange& trim,
+                                                  bool loop) = 0;
 };
 
 }  // namespace duzevuzuve

@@ -243,6 +243,37 @@ std::shared_ptr<Vlm::VlmFilter> Timeline::loadVlmEffect(const std::string& path)
     return vlmCache_ && !path.empty() ? vlmCache_->createFilter(path) : nullptr;
 }
 
+std::shared_ptr<EffectMusic> Timeline::addMusic(const std::string& path, const AVTimeRange& trim,
+                                                bool loop) {
+    class Music : public EffectMusic {
+    public:
+        Music(std::shared_ptr<AudioTrack> track, std::shared_ptr<Clip> clip)
+            : track_(std::move(track)), clip_(std::move(clip)) {}
+        ~Music() override {
+            clip_->removeFromParent();
+            const auto timeline = track_->getTimeline();
+            const int index = track_->getIndex();
+            if (timeline && !track_->getClipCount() &&
+                timeline->getAudioTrackByIndex(index) == track_)
+                timeline->removeAudioTrack(index);
+        }
+        void setRange(const AVTimeRange& range) override {
+            clip_->disableCustomTrackRange();
+            clip_->setTrackInPoint(range.getStartUs(), true);
+            // Without an end a loop plays to that of the film.
+            if (range.getEndUs() != kUnboundedEnd) clip_->setTrackOutPoint(range.getEndUs(), true);
+        }
+
+    private:
+        const std::shared_ptr<AudioTrack> track_;
+        const std::shared_ptr<Clip> clip_;
+    };
+    const auto track = insertAudioTrack(-1);
+    const auto clip = track->insertClip(path, -1, trim.getStartUs(), trim.getEndUs());
+    clip->setLoop(loop);
+    return std::make_shared<Music>(track, clip);
+}
+
 // --- Control thread
 
 void Timeline::seek(const PlayPeriod& period, bool preview) {

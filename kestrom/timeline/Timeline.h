@@ -80,6 +80,9 @@ public:
     std::shared_ptr<SourceManager> getSourceManager() const override { return sources_; }
     // A scene file, loaded once however many effects use it; null when there is none.
     std::shared_ptr<Vlm::VlmFilter> loadVlmEffect(const std::string& path) override;
+    // On an audio track of its own, which goes with the music.
+    std::shared_ptr<EffectMusic> addMusic(const std::string& path, const AVTimeRange& trim,
+                                          bool loop) override;
     // Numbers the captures of frames, tracks and clips.
     int nextCaptureId() { return ++captureId_; }
 

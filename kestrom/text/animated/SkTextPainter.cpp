@@ -144,7 +144,7 @@ std::optional<DrawResult> SkTextPainter::drawTemplate(const std::shared_ptr<Skia
         draw(time);
         texture_ = skia->makeTexture(*surface_);
         if (const uint32_t id = SkiaContext::getTextureId(texture_.get())) {
-            result_ = {id, uint32_t(surface_->width()), uint32_t(surface_->height())};
+            result_ = {id, uint32_t(surface_->width()), uint32_t(surface_->height()), ++version_};
         }
     });
     dirty_ = false;

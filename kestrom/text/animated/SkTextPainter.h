@@ -83,6 +83,7 @@ private:
     // What the pictures show.
     std::optional<TextLook> drawn_;
     std::optional<DrawResult> result_;
+    uint32_t version_ = 0;
     int drawnTime_ = 0;
 
     std::weak_ptr<SkiaContext> skia_;  // that the pictures belong to

@@ -17,6 +17,7 @@ class Graphic;
 struct DrawResult {
     uint32_t textureId;  // in OpenGL
     uint32_t width, height;
+    uint32_t version;  // from 1; another one for each picture that the text has had
 };
 
 // Texts that bring their own design: a template, which is a folder of JSON, pictures, fonts and

@@ -1,4 +1,4 @@
-#include "kestrom/templates/EngineSlot.h"
+#include "kestrom/templates/slots/EngineSlot.h"
 
 #include <strings.h>
 

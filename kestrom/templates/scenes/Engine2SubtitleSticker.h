@@ -1,0 +1,52 @@
+#pragma once
+
+#include "kestrom/templates/scenes/VideoEngine2Effect.h"
+#include "kestrom/text/TextAttributeConfiger.h"
+
+namespace Engine2 {
+
+// The letters of a text, for a scene that moves them.
+class Engine2SubtitleHelper : public Vlm::VlmSubtitle {
+public:
+    // Draws them anew where the text has changed.
+    void checkFont(duzevuzuve::Graphic* graphic, duzevuzuve::TextPainter& painter);
+    void deleteGpuResources() { letters_ = {}, characters_.clear(); }
+
+    uint32_t getColorTexHandle() const override;
+    float getTextSize() const override { return -1; }
+    int getTextLength() const override { return int(letters_.text.size()); }
+    const Vlm::VlmFontCharacter* getFontCharacter(int index) const override;
+
+private:
+    struct Character : Vlm::VlmFontCharacter {
+        uint32_t getTexHandle() const override { return texture; }
+        uint32_t texture = 0;
+    };
+    duzevuzuve::Engine2FontCharTextureCollection letters_;
+    std::map<char32_t, Character> characters_;
+};
+
+// "eng2stlsticker": a text whose letters come and go one by one.
+class Engine2SubtitleSticker : public VideoEngine2Effect {
+public:
+    explicit Engine2SubtitleSticker(std::weak_ptr<duzevuzuve::EffectHost> host);
+
+    void deleteGpuResource(duzevuzuve::Graphic* graphic) override;
+    void* QueryInterface(std::string_view id) override;
+
+protected:
+    bool onCheckProp(const std::string& name, const duzevuzuve::PropValue& value) override;
+    bool onCheckStrProp(const std::string& name, const duzevuzuve::PropStrValue& value) override;
+    bool somethingDirty() override;
+    duzevuzuve::MediaRenderState doRender(duzevuzuve::VideoCommRenderEnv& env,
+                                          duzevuzuve::VideoCustomRenderInfo& info) override;
+    int64_t getDesignTime(int64_t t, int64_t duration) const override;
+    bool drawScene(duzevuzuve::VideoCommRenderEnv& env,
+                   const duzevuzuve::VideoCustomRenderInfo& info, int64_t designTime) override;
+
+private:
+    duzevuzuve::TextAttributeConfiger configer_;
+    Engine2SubtitleHelper letters_;
+};
+
+}  // namespace Engine2
