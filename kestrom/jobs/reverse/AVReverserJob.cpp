@@ -29,7 +29,8 @@ AVReverserJob::AVReverserJob(const JobInput& input, const VideoEncSetting& setti
       outputPath_(outputPath),
       callbacks_(callbacks),
       muxer_(outputPath),
-      waiting_(std::filesystem::path(outputPath).parent_path().string()) {
+      waiting_(std::filesystem::path(outputPath).parent_path().string()),
+      next_(waiting_.folder()) {
     input_.checkInput();
     convertFps_ = input_.info.frameRate > float(maxFps_) + 0.5F;  // else every picture counts
 }
@@ -66,22 +67,31 @@ bool AVReverserJob::reverseSegment(const AVTimeRange& range) {
     batches_.clear();
     arriving_ = 0;
     constexpr float kLongestBatch = 600;
-    const size_t batchSize =
-        size_t(std::clamp(setting_.gopsec, 1.0F, kLongestBatch) * float(outFps_));
+    batchSize_ = size_t(std::clamp(setting_.gopsec, 1.0F, kLongestBatch) * float(outFps_));
+    readAll_ = false;
 
     const int64_t before = input_.getRealEnd() - std::min(range.getEndUs(), input_.getRealEnd());
-    std::shared_ptr<AVFrame> frame;
-    do {
-        if (!readFrame(frame)) return false;
-        if (frame) waiting_.push(frame);
-        if (waiting_.size() < (frame ? batchSize : 1)) continue;
+    while (!readAll_ && next_.size() < batchSize_)
+        if (!readAhead()) return false;
+    while (next_.size() > 0) {
+        std::swap(waiting_, next_);
         const int64_t newest = waiting_.top().pts;
         if (!encodeBatch()) return false;
         advance(before + newest - range.getStartUs());
-    } while (frame);
+    }
     if (encoder_) encoder_->encodeEOF(this);
     advance(input_.getRealEnd() - range.getStartUs());
     return writeSegment();
+}
+
+// One picture more for the next batch, unless that is complete.
+bool AVReverserJob::readAhead() {
+    if (readAll_ || next_.size() == batchSize_) return true;
+    std::shared_ptr<AVFrame> frame;
+    if (!readFrame(frame)) return false;
+    readAll_ = !frame;
+    if (frame) next_.push(std::move(frame));
+    return true;
 }
 
 bool AVReverserJob::readFrame(std::shared_ptr<AVFrame>& frame) {
@@ -109,7 +119,7 @@ bool AVReverserJob::encodeBatch() {
         const int64_t rising = first ? start : encoderPts_ + 1000;
         frame->pts = encoderPts_ = std::max(start + sourcePts - frame->pts, rising);
         frame->pict_type = first ? AV_PICTURE_TYPE_I : AV_PICTURE_TYPE_NONE;
-        if (!encode(frame.get())) return false;
+        if (!encode(frame.get()) || !readAhead()) return false;
     }
     return true;
 }

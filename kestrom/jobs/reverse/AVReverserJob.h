@@ -21,7 +21,8 @@ namespace duzevuzuve {
 //     encoded   3 2 1 6 5 4 8 7     in batches of three
 //     written   8 7 6 5 4 3 2 1
 //
-// So no more than a batch of pictures waits, and a segment of packets.
+// So no more than a batch of pictures waits, and a segment of packets: for each picture that is
+// encoded, one of the next batch is decoded, which keeps both sides at work.
 class AVReverserJob : public VideoHandlerCommon, private AVEncodedDataReceiver {
 public:
     struct Callbacks {
@@ -49,6 +50,7 @@ private:
 
     bool reverse();
     bool reverseSegment(const AVTimeRange& range);
+    bool readAhead();
     bool readFrame(std::shared_ptr<AVFrame>& frame);
     bool encodeBatch();
     bool encode(AVFrame* frame);
@@ -68,7 +70,10 @@ private:
     int64_t position_ = 0;  // of the progress told so far
 
     // Of the segment.
-    FrameStack waiting_;  // a batch that isn't complete
+    size_t batchSize_ = 0;
+    bool readAll_ = false;
+    FrameStack waiting_;  // the batch that is being encoded
+    FrameStack next_;     // and the one after it
     std::unique_ptr<AVStreamEncoder> encoder_;
     int64_t encoderPts_ = 0;  // of the picture encoded last
     std::vector<Batch> batches_;

@@ -14,7 +14,7 @@ extern "C" {
 namespace duzevuzuve {
 namespace {
 
-constexpr int64_t kMostInMemory = 100'000'000;  // a second of 1080p30
+constexpr int64_t kMostInMemory = 50'000'000;  // half a second of 1080p30
 
 int64_t bytesOf(const AVFrame& frame) {
     return av_image_get_buffer_size(getPixfmtFromVTBFrame(&frame), frame.width, frame.height, 1);

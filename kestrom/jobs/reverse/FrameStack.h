@@ -19,6 +19,7 @@ public:
     std::shared_ptr<AVFrame> pop();                         // null when the file can't be read
     const AVFrame& top() const { return *frames_.back(); }  // its times; the picture may be away
     size_t size() const { return frames_.size(); }
+    const std::string& folder() const { return folder_; }
 
 private:
     struct Close {
@@ -29,7 +30,7 @@ private:
     bool load(AVFrame& frame);
     bool openFile();
 
-    const std::string folder_;
+    std::string folder_;
     std::vector<std::shared_ptr<AVFrame>> frames_;  // those in the file have no buffers
     int64_t bytesInMemory_ = 0;
     std::unique_ptr<std::FILE, Close> file_;
