@@ -22,20 +22,42 @@ View::View() {
 }
 
 View::~View() {
+    while (!subviews_.empty()) subviews_.back()->removeFromSuperview();
     std::erase(allViews(), this);
 }
 
 void View::enterWindow() {
     if (!std::exchange(inWindow_, true)) didEnterWindow();
+    for (const auto& view : subviews_) view->enterWindow();
 }
 
 void View::leaveWindow() {
+    for (const auto& view : subviews_) view->leaveWindow();
     if (std::exchange(inWindow_, false)) willLeaveWindow();
 }
 
 void View::resize(Size points) {
     layer_->setSize(points);
     didResize();
+    for (const auto& view : subviews_) view->resize(points);
+    if (const auto hear = onResize) hear();  // it may take itself away
+}
+
+void View::addSubview(const std::shared_ptr<View>& view) {
+    view->removeFromSuperview();
+    view->superview_ = this;
+    subviews_.push_back(view);
+    view->resize(size());
+    if (inWindow_) view->enterWindow();
+}
+
+void View::removeFromSuperview() {
+    if (!superview_) return;
+    leaveWindow();
+    auto& siblings = std::exchange(superview_, nullptr)->subviews_;
+    const auto self = std::ranges::find(siblings, this, &std::shared_ptr<View>::get);
+    const auto keepAlive = *self;
+    siblings.erase(self);
 }
 
 void View::setApplicationActive(bool active) {

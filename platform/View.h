@@ -1,6 +1,8 @@
 #pragma once
 
+#include <functional>
 #include <memory>
+#include <vector>
 
 #include "platform/Export.h"
 #include "platform/Layer.h"
@@ -21,6 +23,13 @@ public:
     void enterWindow();
     void leaveWindow();
     void resize(Size points);
+    Size size() const { return layer_->size(); }
+    std::function<void()> onResize;  // for the view's owner
+
+    // Puts a view into this one, out of the one that it was in. It is in a window when this one is,
+    // and as large.
+    void addSubview(const std::shared_ptr<View>& view);
+    void removeFromSuperview();
 
     // Reaches every view. The app starts out active.
     static void setApplicationActive(bool active);
@@ -36,6 +45,8 @@ protected:
 private:
     std::shared_ptr<Layer> layer_ = std::make_shared<Layer>();
     bool inWindow_ = false;
+    View* superview_ = nullptr;
+    std::vector<std::shared_ptr<View>> subviews_;
 };
 
 }  // namespace platform

@@ -32,6 +32,21 @@ TEST(View, TellsEachChangeOnce) {
     EXPECT_EQ(view.events, "enter 1125 inactive active leave ");
 }
 
+TEST(View, FillsTheViewThatItIsIn) {
+    RecordingView one, other;
+    const auto inner = std::make_shared<RecordingView>();
+    one.resize({100, 50});
+    one.addSubview(inner);
+    one.enterWindow();
+    other.resize({30, 20});
+    other.addSubview(inner);  // which isn't in a window
+    other.enterWindow();
+    other.resize({40, 20});
+    inner->removeFromSuperview();
+    other.resize({50, 20});
+    EXPECT_EQ(inner->events, "100 enter leave 30 enter 40 leave ");
+}
+
 TEST(Layer, AReaderKeepsItsPictureWhileLaterOnesArePresented) {
     Layer layer;
     EXPECT_FALSE(layer.presentedPicture());
