@@ -1,13 +1,12 @@
 // Effects, mosaics, text templates and transitions from packages: folders with a description and a
 // scene file for each shape of film.
 #include <array>
-#include <fstream>
-#include <iterator>
 
 #include "kestrom/app/UxEngineEffects.h"
 #include "lumbrey/clip/Handles.h"
 #include "lumbrey/clip/JqPlayerClip.h"
 #include "lumbrey/records/Times.h"
+#include "lumbrey/utils/TextFile.h"
 
 using namespace lumbrey;
 using Kind = JqMediaType;
@@ -15,11 +14,6 @@ using Kind = JqMediaType;
 namespace {
 
 const char* const kDefaultScene = "/1.videofx";
-
-std::string readText(const std::string& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
 
 // Both ways to write it are found in packages.
 bool hasSlots(const std::string& json) {

@@ -99,7 +99,8 @@ public:
     // host's, not part of the file's name.
     Kept<std::string> clipFilePath;
     void setClipFilePath(const std::string& path);
-    bool needReplacePath = true;  // false: the path stays as it is given
+    std::string mediaFile() const;  // without the host's suffix
+    bool needReplacePath = true;    // false: the path stays as it is given
     static std::string relativeSandboxDocPath(const std::string& path);
     const std::string& photoSandBoxPath() const { return clipFilePath(); }
     std::string originStrFilePath;  // the first path that was ever set
@@ -469,7 +470,6 @@ private:
     void setCurve(const std::vector<std::pair<double, double>>& speeds);  // by media times
     UxVec3 enginePosition(lumbrey::Point position) const;
     double lineScale(double height) const;
-    std::string mediaFile() const;  // without the host's suffix
     bool hasKeyFrames() const;
     void playBackwards(bool backwards);
     void readTextPackage(const std::string& folder);

@@ -1,0 +1,26 @@
+#include "lumbrey/utils/TextFile.h"
+
+#include <iconv.h>
+
+#include <fstream>
+#include <iterator>
+
+namespace lumbrey {
+
+std::string readText(const std::string& path) {
+    std::ifstream file(path, std::ios::binary);
+    std::string bytes{std::istreambuf_iterator<char>(file), {}};
+    if (bytes.starts_with("\xEF\xBB\xBF")) return bytes.substr(3);
+    if (!bytes.starts_with("\xFF\xFE") && !bytes.starts_with("\xFE\xFF")) return bytes;
+
+    std::string text(bytes.size() * 2, '\0');
+    char *from = bytes.data(), *to = text.data();
+    size_t unread = bytes.size(), room = text.size();
+    const iconv_t converter = iconv_open("UTF-8", "UTF-16");
+    iconv(converter, &from, &unread, &to, &room);
+    iconv_close(converter);
+    text.resize(text.size() - room);
+    return text;
+}
+
+}  // namespace lumbrey
