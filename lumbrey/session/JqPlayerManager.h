@@ -1,0 +1,241 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "kestrom/app/UxTimelineContext.h"
+#include "kestrom/app/UxWaveForm.h"
+#include "lumbrey/jobs/JqAudioSampleModel.h"
+#include "lumbrey/session/JqFilm.h"
+
+// Hears of the preview.
+struct JqPlayerManagerPlayerControlDelegate {
+    virtual ~JqPlayerManagerPlayerControlDelegate() = default;
+    virtual void jqplayerPlayProgress(double fraction) {}
+    virtual void jqplayerDidFinishPlay() {}  // also when it begins again by itself
+};
+
+// Hears of an export: of one of the last two, once, unless it was cancelled.
+struct JqPlayerManagerExportControlDelegate {
+    virtual ~JqPlayerManagerExportControlDelegate() = default;
+    virtual void jqplayerExportProgress(double fraction) {}
+    virtual void jqplayerDidFinishExport() {}
+    virtual void jqplayerExportError() {}  // getErrorText() says why
+};
+
+// The user's film while it is edited: what the host app calls for every button. It keeps each item
+// in the list of its kind, and shows it through an object of the engine.
+//
+// The host changes an item through the item's own setters, and the lists only through the session.
+// Times are seconds. Main thread only; all listeners are called on the main queue.
+class LUMBREY_API JqPlayerManager : public JqFilm,
+                                    public OrielEditorListener,
+                                    public OrielExporterListener,
+                                    public UxWaveFormCallback,
+                                    public std::enable_shared_from_this<JqPlayerManager> {
+public:
+    static std::shared_ptr<JqPlayerManager> create();
+    ~JqPlayerManager() override;
+
+    // --- Items ---
+
+    // Puts an item into the film with all that its record says. On the main track the index counts
+    // the theme's header, too; past the end, or -1, appends.
+    //   A C  ->  insertClip(B, 1)  ->  A B C
+    void insertClip(const Clip& clip, int index);
+    void insertClipAtLast(const Clip& clip);  // on the main track, in front of the theme's tail
+    void replaceClip(const Clip& old, const Clip& clip);
+
+    // Takes an item out, and the transition after it. Its record remembers where it was and what of
+    // its media played: it can be inserted again.
+    void removeClip(const Clip& clip);
+    void removeClipWithType(int mediaType);  // all of that kind
+    // The same for an item of a list that isn't the one of its kind.
+    void removeClip(const Clip& clip, Clips& clips);
+    void removeClipAtIndex(int index, Clips& clips);
+
+    // Moves a clip of videoArray, or brings the main track into the order of a list, whose new
+    // clips are inserted. Clips that the list lacks leave the film.
+    //   A B C  ->  exchangeClipAtIndex(0, 2, true)  ->  C A B
+    void exchangeClipAtIndex(int to, int from, bool isVideoArray);
+    void setVideoArray(Clips clips);
+
+    // Cuts an item in two at a time of the film, and returns the second half. Null where that can't
+    // be: photos, loops, within transitions, and less than 0.1 s from an end.
+    //   |  A  |  ->  | A | A' |
+    Clip splitVideoClip(double time, const Clip& clip);
+    Clip splitAudioClip(double time, const Clip& clip);  // music, dubs and sounds
+
+    // Puts a copy of a clip, or of a picture in the picture, right behind it.
+    Clip copyClipWith(const Clip& clip);
+
+    // Gives a clip another object of the engine's main track, and all its values to that.
+    void updateSingleClipData(const std::shared_ptr<OrielVideoClip>& engineClip, const Clip& clip);
+
+    // Appends a photo of one colour, which is written into the folder.
+    void addEmptyClipWithColor(lumbrey::Color color, double duration, const std::string& folder);
+    static platform::Image imageWithColor(lumbrey::Color color, lumbrey::Rect rect);
+    // The path of such a file; empty when it can't be written.
+    static std::string createImgWithColor(lumbrey::Color color, lumbrey::Rect rect,
+                                          const std::string& folder);
+
+    // --- Transitions ---
+
+    bool hasTransiontionAtClip(const Clip& clip, bool front) const;
+    Clip getTransitionClip(const Clip& clip) const;  // the one after the clip; null without one
+    void removeTransitionClip(const Clip& transition);
+
+    // --- Sound ---
+
+    // Appends a sound that loops: music (2), a dub (3) or a sound (4).
+    Clip addSoundClipWithPath(const std::string& path, int mediaType);
+    // Ends the music where the film ends now.
+    void reloadMusicTrack(double filmEnd);
+    // Lets a photo that fills up the film's end last as long as the sounds.
+    void syncMusicTime();
+
+    // Plays each clip's audioChangeFile, where it has one, in place of the clip's own sound.
+    void videoAudioChange();
+    // Plays a voice and its surroundings, apart, in place of the first clip's sound.
+    void playManagerAiNoiseReduceWithVocalFile(const std::string& vocals, const std::string& noise);
+
+    bool videoAudioSwtich() const;  // whether any clip of the main track is heard
+    void setVideoAudioSwtich(bool on);
+    // Off while a voice is recorded: the film is silent. On again, everything is as it was.
+    void setRecordingAudioSwtich(bool on);
+    void changeAudioSwitch(const Clip& clip, bool recordingAudioSwtich);
+    double getAudioTrackVolums(int mediaType) const;
+
+    // Reads how loud a file is, for drawing. The answer stays in audioDataArray, too.
+    void analyseAudioWith(const std::shared_ptr<JqAudioSampleModel>& request);
+    std::function<void(const std::vector<int>& samples)> jqplayerAudioAnalyseCompleteBlock;
+    std::vector<int> audioDataArray;
+
+    // --- Preview ---
+
+    // Shows the film in a view and gives it the view's shape.
+    void setPrepareView(const std::shared_ptr<platform::View>& view);
+    const std::shared_ptr<UxLiveWindow>& window();   // what is put into the view
+    void setTimelineWindowSize(lumbrey::Size size);  // the film's shape
+    void changeWindowSize(lumbrey::Size size) { setTimelineWindowSize(size); }
+    // The largest part of a rectangle that suits the shapes of the clips.
+    static lumbrey::Rect createPreviewViewRect(lumbrey::Rect rect, const Clips& clips);
+
+    void playerManagerPlay();
+    void playerManagerPause();
+    void playerManagerStop();
+    void playerSeek(double time);
+    bool isAutoCircle = true;  // plays the film again at its end
+    std::weak_ptr<JqPlayerManagerPlayerControlDelegate> playControlDelegate;
+
+    double timelineDuration() const;
+    double currentTime() const;
+    double playerProgress = 0;  // a fraction of the film
+    // What the play position is on; null in a gap.
+    Clip currentVideoClip() const;
+    Clip currentMusicClip() const;
+    Clip currentSoundClip() const;
+    Clip currentDubClip() const;
+
+    // The picture that is shown, and the colour at a point of it. Points count from 0 to 1.
+    void capturedFrame();
+    void capturesColorWith(lumbrey::Point point);
+    std::function<void(const std::shared_ptr<platform::Image>&)> jqplayerCaptureImageBlock;
+    std::function<void(const lumbrey::Color&)> jqplayerCaptureColorBlock;
+    // The last picture that was captured at the film's beginning. Asks for a new one.
+    std::shared_ptr<platform::Image> getFirstFrameImage();
+
+    // --- Export ---
+
+    void startExportWithSettings(const std::shared_ptr<JqExportData>& settings);
+    void cancelExportWorking();  // takes the app's watermarks out of the film, too
+    bool isExporting() const;
+    std::weak_ptr<JqPlayerManagerExportControlDelegate> playExportDelegate;
+    // How many bits the film's pictures will take.
+    double exportSpaceSize(int resolutionMode, int bitMode, int framerate);
+    double exportBitrate = 0;  // that it counted with
+    const std::string& getErrorText() const;
+
+    // --- Drafts ---
+
+    bool creatByDraft = false;   // opened from one, and not shown yet
+    bool fromeOldDraft = false;  // whose overlays have their places in the old way
+    void updateAllOverlayPosition();
+    // Fits the user's watermarks to a canvas of another size.
+    void changeCustomWaterMarkRect(lumbrey::Size canvas);
+
+    // --- For themes and effects ---
+
+    static float getThemeTypeSize(int type);                   // the aspect of a kind of canvas
+    static std::string getScaleFilesWithAspect(float aspect);  // "16-9" for 9 / 16, and so on
+    static std::string getLanguageCode();                      // of the names in packages
+    static bool currentLanguageIszhCN();
+    // Writes a text as a picture and returns its path; empty when it can't be written.
+    static std::string createTextImageWithSize(lumbrey::Size size, const JqPIPTextDataEffect& look,
+                                               const std::string& text);
+    static std::string overlayImgDir();
+    static std::string pathTranslatetoJsonWithPath(const std::string& path);  // the file's text
+    static std::string fileTranslateToJson(const std::string& folder);  // that of its config.json
+    static bool mergeVideoFxFiles(const std::string& folder, const std::string& source,
+                                  const std::string& output);
+
+    // What plays the film. Edits go through the session, or its items lose their objects.
+    const std::shared_ptr<UxTimelineContext>& getContext() const { return playContext_; }
+    void printTrackInfo() const;  // into the log
+
+    // --- What the engine tells ---
+
+    void onUpdateCurTlPosition(int64_t duration, int64_t position) override;
+    void onEndTlPlay() override;
+    void onCapturedFrame(int request, const std::shared_ptr<platform::Image>& picture) override;
+    void onCapturedColor(int request, const UxVec4& color) override;
+    void onUpdateCurExportPosition(int64_t duration, int64_t position) override;
+    void onExportEnd() override;
+    void onExportError(const std::string& message) override;
+    void onHwVideoEncodeError() override;
+    void onWaveInited(const std::shared_ptr<UxWaveForm>& wave) override;
+
+private:
+    JqPlayerManager();
+
+    // Every operation that adds an item ends here: makes the engine's object for its kind and hands
+    // it to the item, which then brings its values by syncData(). Transitions have their own way.
+    // The track index counts for clips and sounds only.
+    void connect(const Clip& clip, int trackIndex);
+    void connectSticker(JqPlayerClip& clip, int queue);
+    void connectFxSubtitle(JqPlayerClip& clip);
+    void connectFXandFXClip(JqPlayerClip& clip);
+    // The opposite: the record takes its times along, and all objects of the engine go.
+    void disconnect(JqPlayerClip& clip);
+    // Gives an item mosaics of its own, where those in its list are another's or were removed.
+    static void renewAiMosaics(JqPlayerClip& clip);
+
+    // A place in the list of an item's kind as a place on its track: a theme's header comes first.
+    int trackIndex(const JqPlayerClip& clip, int listIndex) const;
+    int headerCount() const;
+    // Whatever changed the main track: each transition tells anew which clip it follows.
+    void updateTransitions();
+    static std::string newPicturePath(const std::string& folder);
+    // The shape that packages choose their scenes by.
+    lumbrey::Size canvasSize() const;
+    void takeShapeOfView();
+    void compile();  // exports as exportSettings says
+
+    std::shared_ptr<UxTimelineContext> playContext_;
+    std::shared_ptr<OrielTimeline> timeline_;
+    std::shared_ptr<OrielVideoTrack> videoTrack_;
+    std::shared_ptr<OrielAudioTrack> musicTrack_, soundTrack_, dubTrack_;
+    std::shared_ptr<OrielAudioTrack> audioTrack_;        // the sounds of effects
+    std::shared_ptr<OrielAudioTrack> audioChangeTrack_;  // the changed voices of clips
+    std::shared_ptr<OrielVideoTrack> pipVideoTrack_;
+
+    std::shared_ptr<UxLiveWindow> window_;
+    std::shared_ptr<platform::Image> firstImage_;
+    bool hasRestartedExport_ = false;
+    std::shared_ptr<JqAudioSampleModel> audioSampleModel_;
+    std::shared_ptr<UxWaveForm> audioWaveForm_;
+};

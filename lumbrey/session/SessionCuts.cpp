@@ -1,0 +1,101 @@
+// One item becomes two; and photos of one colour, which fill the film up.
+#include <chrono>
+#include <filesystem>
+
+#include "lumbrey/clip/Handles.h"
+#include "lumbrey/records/Times.h"
+#include "lumbrey/session/JqPlayerManager.h"
+
+using namespace lumbrey;
+using Kind = JqMediaType;
+
+JqFilm::Clip JqPlayerManager::splitVideoClip(double time, const Clip& clip) {
+    if (!clip || !isAlive(clip->videoClip())) return nullptr;
+    // The copy is made of the whole: speeds and matte keep their places in the media.
+    const Clip second = clip->copy();
+    const int index = clip->videoClip()->getIndex();
+    if (!videoTrack_->splitClip(index, microseconds(time - clip->clipInTrackIn()))) return nullptr;
+
+    second->needUpdateData = false;  // the engine has cut the trims
+    updateSingleClipData(videoTrack_->getClipByIndex(index + 1), second);
+    renewAiMosaics(*second);
+    Clips& list = *listOf(*clip);
+    list.insert(std::ranges::find(list, clip) + 1, second);
+    updateTransitions();
+    return second;
+}
+
+// While an item is cut, it doesn't loop. One that plays its media more than once has no second half
+// that would sound the same.
+JqFilm::Clip JqPlayerManager::splitAudioClip(double time, const Clip& clip) {
+    if (!clip || !isAlive(clip->musicClip)) return nullptr;
+    const std::shared_ptr<OrielAudioTrack> track = clip->mediaType == Kind::kMusic ? musicTrack_
+                                                   : clip->mediaType == Kind::kDub ? dubTrack_
+                                                                                   : soundTrack_;
+    OrielAudioClip& first = *clip->musicClip;
+    const double in = clip->clipInTrackIn(), out = clip->clipInTrackOut();
+    const bool loops = clip->audioLoop();
+    if (loops && microseconds(out - in) > first.getRealDur()) return nullptr;
+
+    const Clip second = clip->copy();
+    const int index = first.getIndex();
+    clip->setAudioLoop(false);
+    const bool isSplit = track->splitClip(index, microseconds(time - in));
+    if (isSplit) {
+        second->musicClip = track->getClipByIndex(index + 1);
+        second->needUpdateData = false;
+        second->inClipTrackIn = time;
+        second->inClipTrackOut = out;
+        second->syncData();
+        Clips& list = *listOf(*clip);
+        list.insert(std::ranges::find(list, clip) + 1, second);
+    }
+    clip->setAudioLoop(loops);
+    clip->setClipInTrackIn(in);
+    clip->setClipInTrackOut(isSplit ? time : out);
+    return isSplit ? second : nullptr;
+}
+
+JqFilm::Clip JqPlayerManager::copyClipWith(const Clip& clip) {
+    if (!clip) return nullptr;
+    const Clip second = clip->copy();
+    insertClip(second, trackIndex(*clip, findIndexClipInArray(clip)) + 1);
+    return second;
+}
+
+void JqPlayerManager::addEmptyClipWithColor(Color color, double duration,
+                                            const std::string& folder) {
+    const Size size = canvasSize();
+    const Clip clip = JqPlayerClip::create();
+    clip->setClipFilePath(createImgWithColor(color, {0, 0, size.width, size.height}, folder));
+    clip->setMinDuration(duration);
+    clip->isEmptyClip = true;
+    insertClipAtLast(clip);
+}
+
+platform::Image JqPlayerManager::imageWithColor(Color color, Rect rect) {
+    platform::Image image{std::max(int(rect.width), 1), std::max(int(rect.height), 1), {}};
+    const auto byte = [](double value) { return uint8_t(std::clamp(value, 0.0, 1.0) * 255 + 0.5); };
+    const uint8_t pixel[4] = {byte(color.x * color.w), byte(color.y * color.w),
+                              byte(color.z * color.w), byte(color.w)};
+    image.rgba.reserve(size_t(image.width) * image.height * 4);
+    for (int i = 0; i < image.width * image.height; ++i)
+        image.rgba.insert(image.rgba.end(), pixel, pixel + 4);
+    return image;
+}
+
+std::string JqPlayerManager::createImgWithColor(Color color, Rect rect, const std::string& folder) {
+    if (folder.empty()) return {};
+    const std::string path = newPicturePath(folder);
+    return platform::writeJpeg(path, imageWithColor(color, rect)) ? path : "";
+}
+
+// Pictures are named after the time they are made at, in milliseconds.
+std::string JqPlayerManager::newPicturePath(const std::string& folder) {
+    using namespace std::chrono;
+    int64_t now = duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
+    std::string path;
+    do path = folder + "/" + std::to_string(now++) + ".png";
+    while (std::filesystem::exists(path));
+    return path;
+}

@@ -1,0 +1,100 @@
+// The shape of the film, and where the items go when it changes.
+#include <algorithm>
+#include <array>
+
+#include "lumbrey/session/JqPlayerManager.h"
+
+using namespace lumbrey;
+using Kind = JqMediaType;
+
+Rect JqPlayerManager::createPreviewViewRect(Rect rect, const Clips& clips) {
+    constexpr float kNarrowest = 0.5625F, kWidest = 1.7777778F;  // 9:16 and 16:9
+    float widest = 0, narrowest = 1;
+    for (const Clip& clip : clips) {
+        const bool isSeen = clip->mediaType == Kind::kImage || clip->mediaType == Kind::kVideo;
+        if (!isSeen || clip->clipInfoHeight <= 0 || clip->clipInfoWidth == 0) continue;
+        const auto aspect = float(clip->clipInfoWidth / clip->clipInfoHeight);
+        widest = std::max(widest, std::min(aspect, kWidest));
+        narrowest = std::min(narrowest, std::clamp(aspect, kNarrowest, kWidest));
+    }
+
+    Rect preview = rect;
+    if (widest > 1) {
+        preview.height = rect.height / widest;
+        preview.y = (rect.height - preview.height) / 2;
+    } else if (widest > 0) {
+        preview.width = rect.height * (narrowest < 1 ? narrowest : widest);
+        preview.x = (rect.width - preview.width) / 2;
+    }
+    preview.width = std::min(int(preview.width + 0.5), int(rect.width));
+    preview.height = std::min(int(preview.height + 0.5), int(rect.height));
+    return preview;
+}
+
+float JqPlayerManager::getThemeTypeSize(int type) {
+    constexpr std::array kAspects = {0.0F, 0.5625F, 0.75F, 1.0F, 1.3333334F, 1.7777778F};
+    return type >= 0 && type < int(kAspects.size()) ? kAspects[type] : 0;
+}
+
+std::string JqPlayerManager::getScaleFilesWithAspect(float aspect) {
+    struct Shape {
+        int least, most;  // height in percents of the width
+        const char* name;
+    };
+    constexpr std::array<Shape, 4> kShapes = {
+        {{54, 58, "16-9"}, {73, 77, "4-3"}, {131, 135, "3-4"}, {177, 181, "9-16"}}};
+    const int shape = int(aspect * 100);
+    for (const Shape& known : kShapes)
+        if (shape >= known.least && shape <= known.most) return known.name;
+    return "1-1";
+}
+
+void JqPlayerManager::updateAllOverlayPosition() {
+    for (const Clips* list :
+         {&stickerArray, &subTitleArray, &drawingStickerArray, &overlayVideoArray})
+        for (const Clip& clip : *list) {
+            const Point old = clip->clipPositionToZero();
+            clip->setClipPositionToZero({old.x / viewAspect, old.y});
+        }
+    // These had their top left corner there.
+    for (const Clips* list : {&fxSubTitleArray, &customWarterMarkArray})
+        for (const Clip& clip : *list) {
+            const Point corner = clip->clipPositionToZero();
+            const Size size = clip->clipSizeToZero();
+            clip->setClipPositionToZero({corner.x + size.width / 2, corner.y + size.height / 2});
+        }
+}
+
+void JqPlayerManager::changeCustomWaterMarkRect(Size canvas) {
+    if (!(canvas.width > 0 && canvas.height > 0)) return;
+    const auto aspect = float(canvas.width / canvas.height);
+    for (const Clip& clip : customWarterMarkArray) {
+        Point position = clip->clipPositionToZero();
+        Size size = clip->clipSizeToZero();
+        auto x = float(canvas.width * position.x / aspect);
+        if (x > canvas.width) {
+            x = float(canvas.width - canvas.width * size.width);
+            position.x = aspect * x / canvas.width;
+        }
+        auto y = float(canvas.height * position.y);
+        if (y > canvas.height) {
+            y = float(canvas.height - canvas.height * size.height);
+            position.y = y / canvas.height;
+        }
+
+        const auto& design = clip->subtitleData;
+        if (clip->mediaType == Kind::kTextWatermark && design && design->width > 0) {
+            const auto width = float(canvas.width * design->scale);
+            const float height = width * design->height / design->width;
+            constexpr int kBottomLeft = 7, kBottomRight = 9;
+            if (clip->gravity == kBottomLeft || clip->gravity == kBottomRight) {
+                x = clip->gravity == kBottomLeft ? 0 : float(canvas.width - width);
+                y = float(canvas.height - height);
+            }
+            position = {(x + width / 2) / canvas.width, (y + height / 2) / canvas.height};
+            size = {width / canvas.width, height / canvas.height};
+        }
+        clip->setClipSizeToZero(size);
+        clip->setClipPositionToZero(position);
+    }
+}

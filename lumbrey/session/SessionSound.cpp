@@ -1,0 +1,125 @@
+// Music, dubs, sounds, and the clips' own sound.
+#include <algorithm>
+
+#include "lumbrey/clip/Handles.h"
+#include "lumbrey/records/Times.h"
+#include "lumbrey/session/JqPlayerManager.h"
+
+using namespace lumbrey;
+using Kind = JqMediaType;
+
+JqFilm::Clip JqPlayerManager::addSoundClipWithPath(const std::string& path, int mediaType) {
+    const Clip clip = JqPlayerClip::create();
+    clip->mediaType = mediaType;
+    clip->setClipFilePath(path);
+    if (mediaType == Kind::kMusic || mediaType == Kind::kDub || mediaType == Kind::kSound)
+        insertClipAtLast(clip);
+    return clip;
+}
+
+void JqPlayerManager::reloadMusicTrack(double filmEnd) {
+    const auto end = float(filmEnd);
+    const bool isOnlyOne = musicArray.size() == 1 && musicArray.front()->clipInTrackIn() == 0;
+    for (const Clip& clip : Clips(musicArray)) {
+        if (end <= float(clip->clipInTrackIn()) && !isOnlyOne)
+            removeClip(clip);
+        else if (end < float(clip->clipInTrackOut()))
+            clip->setClipInTrackOut(filmEnd);
+    }
+}
+
+void JqPlayerManager::syncMusicTime() {
+    if (videoArray.empty() || !videoArray.back()->isEmptyClip) return;
+    double soundEnd = 0;
+    for (const Clip& clip : allMusicArray()) soundEnd = std::max(soundEnd, clip->clipInTrackOut());
+    JqPlayerClip& filler = *videoArray.back();
+    filler.setMinDuration(std::max(filler.minDuration() + soundEnd - filler.clipInTrackOut(), 0.0));
+}
+
+void JqPlayerManager::videoAudioChange() {
+    for (const Clip& clip : videoArray) {
+        if (clip->audioChangeFile.empty()) {
+            if (const auto voice = std::exchange(clip->audioClip, nullptr)) {
+                voice->removeFromParent();
+                clip->setVolume(clip->volume());  // the clip's own sound comes back
+            }
+        } else if (isAlive(clip->audioClip)) {
+            clip->audioClip->setFilePath(clip->audioChangeFile);
+        } else {
+            clip->audioClip = audioChangeTrack_->appendClip(clip->audioChangeFile);
+            OrielAudioClip& voice = orNone(clip->audioClip);
+            voice.setTrackRange(microseconds(clip->clipInTrackIn()),
+                                microseconds(clip->clipInTrackOut()));
+            voice.setTrimRange(microseconds(clip->clipTrimin()), microseconds(clip->clipTrimout()));
+            voice.setLoop(false);
+            voice.setSpeed(clip->speed());
+            clip->setVolume(clip->volume());
+        }
+    }
+}
+
+void JqPlayerManager::playManagerAiNoiseReduceWithVocalFile(const std::string& vocals,
+                                                            const std::string& noise) {
+    if (videoArray.empty()) return;
+    const Clip first = videoArray.front();
+    first->setVolume(0);
+    for (const std::string& file : {vocals, noise}) {
+        const Clip sound = addSoundClipWithPath(file, Kind::kMusic);
+        sound->setClipInTrackIn(first->clipInTrackIn());
+        sound->setClipInTrackOut(first->clipInTrackOut());
+    }
+}
+
+bool JqPlayerManager::videoAudioSwtich() const {
+    return std::ranges::any_of(videoArray, [](const Clip& clip) { return clip->audioSwtich(); });
+}
+
+void JqPlayerManager::setVideoAudioSwtich(bool on) {
+    for (const Clip& clip : videoArray) clip->setAudioSwtich(on);
+}
+
+void JqPlayerManager::setRecordingAudioSwtich(bool on) {
+    recordingAudioSwtich = on;
+    for (const Clips* list : {&videoArray, &musicArray, &soundArray})
+        for (const Clip& clip : *list) changeAudioSwitch(clip, on);
+}
+
+void JqPlayerManager::changeAudioSwitch(const Clip& clip, bool recordingAudioSwtich) {
+    if (recordingAudioSwtich) {
+        if (!clip->recordKeepAudioSwitchOff) clip->setAudioSwtich(true);
+        clip->recordKeepAudioSwitchOff = false;
+    } else {
+        if (!clip->audioSwtich()) clip->recordKeepAudioSwitchOff = true;
+        clip->setAudioSwtich(false);
+    }
+}
+
+double JqPlayerManager::getAudioTrackVolums(int mediaType) const {
+    switch (mediaType) {
+        case Kind::kMusic:
+            return musicTrack_->getVolume();
+        case Kind::kDub:
+            return dubTrack_->getVolume();
+        case Kind::kSound:
+            return soundTrack_->getVolume();
+        default:
+            return 0;
+    }
+}
+
+void JqPlayerManager::analyseAudioWith(const std::shared_ptr<JqAudioSampleModel>& request) {
+    audioSampleModel_ = request;  // a known file is answered before startInit returns
+    audioWaveForm_ = UxWaveForm::create();
+    audioWaveForm_->cbDelegate = weak_from_this();
+    audioWaveForm_->startInit(request->inputPath, request->cachePath);
+}
+
+void JqPlayerManager::onWaveInited(const std::shared_ptr<UxWaveForm>& wave) {
+    if (wave != audioWaveForm_) return;  // of a question that was replaced
+    const JqAudioSampleModel& request = *audioSampleModel_;
+    std::vector<int16_t> samples(std::max(request.pointNum, 0));
+    wave->seekAndGetSampleData(microseconds(request.startTime), microseconds(request.endTime),
+                               samples.data(), int(samples.size()));
+    audioDataArray.assign(samples.begin(), samples.end());
+    if (jqplayerAudioAnalyseCompleteBlock) jqplayerAudioAnalyseCompleteBlock(audioDataArray);
+}
