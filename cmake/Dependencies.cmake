@@ -78,6 +78,7 @@ package_target(json jsoncpp)
 package_target(xml pugixml)
 package_target(sdl sdl2)
 package_target(alsa alsa)
+package_target(v4l libv4l2)
 package_target(openal openal)
 package_target(inih INIReader)
 
@@ -93,4 +94,4 @@ add_library(gif INTERFACE)
 target_link_libraries(gif INTERFACE -lgif)
 
 add_library(platform_deps INTERFACE)
-target_link_libraries(platform_deps INTERFACE gles images sdl alsa Threads::Threads ${CMAKE_DL_LIBS})
+target_link_libraries(platform_deps INTERFACE gles images sdl alsa v4l Threads::Threads ${CMAKE_DL_LIBS})

@@ -16,6 +16,9 @@ struct PLATFORM_API Device {
     std::vector<std::string> languages{"en"};  // preferred first, as language tags
     std::string documents = ".";               // the folder of the user's own files
 
+    enum Orientation { kUnknown, kPortrait, kPortraitUpsideDown, kLandscapeLeft, kLandscapeRight };
+    Orientation orientation = kUnknown;  // how it is held; lying, where its top is
+
     static Device& current();
 };
 

@@ -6,7 +6,7 @@
 
 #include "kestrom/core/DataBuffer.h"
 
-// A few idle buffers to use again. It waits for the recorder of sound and pictures.
+// A few idle buffers to use again.
 class DataBufferCache {
 public:
     explicit DataBufferCache(int maxCount) : maxCount_(maxCount) {}
