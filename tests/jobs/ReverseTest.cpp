@@ -253,6 +253,19 @@ TEST(Recodec, MakesFilmsUprightAndBt709) {
     }
 }
 
+TEST(Recodec, KeepsItsSizeWhenTheFilmChangesIts) {
+    const std::string bars = "-i " + fixture("bars.mp4") + " -t 1 -an -c:v libx264 ";
+    const std::string list = temporaryFile("list.txt"), out = temporaryFile("steady.mp4");
+    std::ofstream(list) << "file '" << makeMedia("first.ts", bars) << "'\nfile '"
+                        << makeMedia("second.ts", bars + "-s 640x360") << "'\n";
+    const std::string film = makeMedia("changing.ts", "-f concat -safe 0 -i " + list + " -c copy");
+    ASSERT_EQ(encodeAnew<VideoRecodecCommon>(describe(film, out), plainVideoEncSetting()),
+              "complete");
+    const auto frames = MediaFile(out).decode(AVMEDIA_TYPE_VIDEO);
+    ASSERT_EQ(frames.size(), 50U);
+    for (int i = 0; i < 50; ++i) ASSERT_EQ(numbered_video::readNumber(*frames[size_t(i)]), i % 25);
+}
+
 TEST(Recodec, GivesTransparencyAsAGreyFilm) {
     const std::string film = makeMedia(
         "transparent.webm",

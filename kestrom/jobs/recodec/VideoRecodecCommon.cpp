@@ -1,5 +1,8 @@
 #include "kestrom/jobs/recodec/VideoRecodecCommon.h"
 
+#include <utility>
+
+#include "kestrom/core/Extent2D.h"
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/core/StringUtils.h"
 #include "kestrom/core/TimeCost.h"
@@ -52,9 +55,14 @@ bool VideoRecodecCommon::transcodeFrames() {
     ProcessReportContext progress(reporter_, AVTimeRange(start, input_.getRealEnd()).getDuration(),
                                   0);
     std::shared_ptr<AVFrame> frame;
+    KGL::Extent2D size;
     while (reader_->read(frame) && frame) {
         const int64_t pts = frame->pts - start;
         progress.report(pts);
+        // Recordings may change their size on the way.
+        const KGL::Extent2D before =
+            std::exchange(size, {uint32_t(frame->width), uint32_t(frame->height)});
+        if (size != before) scaleFilter_.reset();
         AVFrame* scaled = doFrameScale(frame.get());
         if (!scaled) return reporter_.fail(input_.path + ": a picture can't be converted");
         const bool first = !encoder_;
