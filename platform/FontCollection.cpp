@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "platform/Fonts.h"
+#include "skia/core/SkGraphics.h"
 
 namespace platform {
 namespace {
@@ -25,7 +26,10 @@ std::string registerFontFile(const std::string& path) {
 }
 
 FontCollection& FontCollection::shared() {
-    static auto* collection = new FontCollection;  // outlives every thread that draws text
+    static auto* collection = [] {
+        SkGraphics::Init();         // lets Skia use all that the processor can
+        return new FontCollection;  // outlives every thread that draws text
+    }();
     return *collection;
 }
 
