@@ -1,5 +1,9 @@
 #include "platform/Memory.h"
 
+#include <malloc.h>
+
+#include <atomic>
+#include <chrono>
 #include <fstream>
 #include <string>
 
@@ -22,6 +26,20 @@ std::optional<MemoryStatus> readMemoryStatus() {
     }
     if (found != 3) return std::nullopt;
     return status;
+}
+
+void shareMemoryPools() {
+    constexpr int kPools = 4;
+    mallopt(M_ARENA_MAX, kPools);
+}
+
+void returnFreeMemory() {
+    using Clock = std::chrono::steady_clock;
+    static std::atomic<Clock::time_point> last{Clock::time_point()};
+    Clock::time_point before = last;
+    const Clock::time_point now = Clock::now();
+    constexpr std::chrono::milliseconds kPause(100);
+    if (now - before > kPause && last.compare_exchange_strong(before, now)) malloc_trim(0);
 }
 
 }  // namespace platform

@@ -15,4 +15,11 @@ struct MemoryStatus {
 // Empty when the system doesn't tell.
 std::optional<MemoryStatus> readMemoryStatus();
 
+// Lets threads share the allocator's pools. Each of the threads that decode a long film would get
+// its own otherwise, and what one of them frees is of no use to the next.
+void shareMemoryPools();
+// Gives freed memory back to the system, also from between what is still in use. Other threads may
+// wait for memory meanwhile, some milliseconds: it happens ten times a second at most.
+void returnFreeMemory();
+
 }  // namespace platform

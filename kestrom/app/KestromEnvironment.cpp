@@ -9,6 +9,7 @@
 #include "kestrom/core/EngineSettings.h"
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/graphics/Graphic.h"
+#include "platform/Memory.h"
 
 namespace {
 
@@ -27,7 +28,10 @@ void log_callback_ios(void* context, int level, const char* format, va_list argu
 void KestromEnvironment::initEnv() {
     registerEngine();
     static std::once_flag first;  // later calls leave the level that the app set
-    std::call_once(first, [] { setLogLevel(duzevuzuve::kAppLogWarning); });
+    std::call_once(first, [] {
+        setLogLevel(duzevuzuve::kAppLogWarning);
+        platform::shareMemoryPools();
+    });
     av_log_set_callback(log_callback_ios);
     initKGLEnv();
 }

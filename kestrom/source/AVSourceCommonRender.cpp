@@ -4,6 +4,7 @@
 
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/media/decode/FFmpegAVStreamDecoder.h"
+#include "platform/Memory.h"
 
 namespace duzevuzuve {
 
@@ -44,6 +45,8 @@ void AVSourceCommonRender::threadLoopInternal() {
         sleep(lock, [this] { return mayReadLocked(); });
     }
     decodeRenderEnd();
+    // The play point is far away. What a decoder frees lies between small pieces that stay.
+    platform::returnFreeMemory();
 }
 
 bool AVSourceCommonRender::decodeRenderLoop() {
@@ -74,6 +77,7 @@ bool AVSourceCommonRender::mayReadLocked() const {
 
 void AVSourceCommonRender::decodeRenderEnd() {
     decoder_.reset();
+    packet_.reset();
     context_.reader->closeStream(media_);
     needKeyFrame_ = true;
     doRenderEvent(RenderEvent::kDelete);
