@@ -126,7 +126,9 @@ void CmdTable::addOutFileOption(const std::string& path) {
 
 namespace {
 
+// Other codecs put a little silence before and behind the sound: a hole wherever it goes on.
 std::shared_ptr<CmdTable> finishAudio(std::shared_ptr<CmdTable> table, const std::string& outPath) {
+    table->addPairOption("-acodec", "flac");
     table->addSingleOption("-vn");
     table->addOutFileOption(outPath);
     return table;
@@ -141,18 +143,11 @@ std::shared_ptr<CmdTable> makeTrimAudio2MP4CmdTable(const std::string& path, con
     auto table = std::make_shared<CmdTable>();
     table->addSingleOption("ffmpeg");
     if (mediaInfo_ContainerIsMp3(info)) table->addPairOption("-usetoc", "0");
-    table->addInputOption(path, trim, info, true, true);
-    constexpr int kLongestCutMs = 30;  // a copy is cut between coded frames
-    if (mediaInfo_MP4CanContainACodec(info) &&
-        mediaInfo_ACodecFrameDurationMs(info) < kLongestCutMs) {
-        table->addAudioCopyOption(info);
-    } else {
-        AudioOutputPropCtrl format;
-        format.update(info);
-        table->addAudioFormatOption(int(format.sampleRate), int(format.channels));
-        table->addCodecBitrateOption(format.getBitRate(), true);
-        table->addPairOption("-acodec", "aac");
-    }
+    // The first sound after a jump is incomplete: it begins earlier, and that is dropped.
+    const int64_t start = trim.getStartUs(), early = std::min<int64_t>(start, 500000);
+    table->addInputOption(path, {start - early, INT64_MAX}, info, true, true);
+    if (early > 0) table->addPairOption("-ss", TimeFormatConvert(early));
+    table->addOutDur(std::min(trim.getEndUs(), mediainfo_MediaDuration(info)) - start);
     return finishAudio(table, outPath);
 }
 
@@ -163,12 +158,6 @@ std::shared_ptr<CmdTable> makeLoopAudio2MP4CmdTable(const std::string& path, con
     table->addSingleOption("ffmpeg");
     table->addPairOption("-stream_loop", "-1");
     table->addInputOption(path, {0, INT64_MAX}, info, true, true);
-    if (mediaInfo_MP4CanContainACodec(info)) {
-        table->addAudioCopyOption(info);
-    } else {
-        table->addAudioFormatOption(44100, 2);
-        table->addPairOption("-acodec", "aac");
-    }
     table->addOutDur(us);
     return finishAudio(table, outPath);
 }

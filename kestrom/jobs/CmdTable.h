@@ -50,11 +50,11 @@ private:
 
 // Command lines that several jobs use; null where the input has nothing for them.
 
-// A stretch of a file's sound as an MP4 file, copied where MP4 can hold it.
+// A stretch of a file's sound as an MP4 file, to the sample.
 std::shared_ptr<CmdTable> makeTrimAudio2MP4CmdTable(const std::string& path, const MediaInfo& info,
                                                     const AVTimeRange& trim,
                                                     const std::string& outPath);
-// A file's sound again and again, up to a length.
+// Such a file's sound again and again, up to a length.
 std::shared_ptr<CmdTable> makeLoopAudio2MP4CmdTable(const std::string& path, const MediaInfo& info,
                                                     const std::string& outPath, int64_t us);
 // Files of one format end to end, without a new encoding. What can't be played is left out. The

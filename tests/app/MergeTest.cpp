@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <span>
+
 #include "kestrom/app/Registrations.h"
 #include "kestrom/jobs/merge/AVMuxFFmpegRunner.h"
 #include "kestrom/jobs/merge/AudioMergeFFmpegRunner.h"
@@ -99,7 +102,14 @@ TEST(Merge, TellsWhatItCantRead) {
     film->video = std::make_shared<AVClipItem>(clip(fixture("rotated.mp4"), 0, INT64_MAX));
     ASSERT_EQ(run<AVMuxFFmpegRunner>(film), "complete");
     EXPECT_NEAR(double(watched::sound(film->outFile).size()), 2 * 44100, 2500);
-    EXPECT_NEAR(watched::tone(watched::sound(film->outFile), 1.6, 500), 0.125, 0.02);
+    const std::vector<float> sound = watched::sound(film->outFile);
+    EXPECT_NEAR(watched::tone(sound, 1.6, 500), 0.125, 0.02);
+    int quiet = 0, hole = 0;  // samples
+    for (const float value : std::span(sound).first(85000)) {
+        quiet = std::abs(value) < 0.03F ? quiet + 1 : 0;
+        hole = std::max(hole, quiet);
+    }
+    EXPECT_LT(hole, 44) << "between two rounds";
     EXPECT_LT(watched::difference(*watched::pictures(film->outFile).at(30),
                                   *watched::pictures(fixture("rotated.mp4")).at(30)),
               12);

@@ -47,34 +47,30 @@ bool AVClipItem::mustLoop() {
            trimDur() + kShortest < timelineRange.getDuration();
 }
 
-bool AVClipItem::mustTrim() {
-    return trimRange.getStartUs() > 0 || trimRange.getEndUs() < mediaDur_ ||
-           !mediaInfo_MP4CanContainACodec(info_);
-}
-
 void AVClipItem::planAudioClip(FFmpegCommandLineRunner& runner, int64_t outputDur) {
     // Nothing is looped for longer than it is heard.
     timelineRange.setRange(timelineRange.getStartUs(),
                            std::min(timelineRange.getEndUs(), outputDur));
     if (!mustLoop()) return;
-    if (mustTrim()) runner.addTaskDur(trimDur());
+    runner.addTaskDur(trimDur());
     runner.addTaskDur(sourceDur());
 }
 
 bool AVClipItem::prepareAudioClip(FFmpegCommandLineRunner& runner, const std::string& tmpDir,
                                   int index) {
     if (!mustLoop()) return true;
-    if (mustTrim()) {
-        const std::string cut = runner.newTemporaryFile(tmpDir, "TrimAudioPad", index, ".mp4");
-        if (!runner.runCmdTable(makeTrimAudio2MP4CmdTable(path, info_, trimRange, cut), trimDur()))
-            return false;
-        replaceFile(cut);
-    }
+    const int64_t bitRate = info_.audioBitRate;
+    const std::string cut = runner.newTemporaryFile(tmpDir, "TrimAudioPad", index, ".mp4");
+    if (!runner.runCmdTable(makeTrimAudio2MP4CmdTable(path, info_, trimRange, cut), trimDur()))
+        return false;
+    replaceFile(cut);
     const std::string looped = runner.newTemporaryFile(tmpDir, "PaddingAudio", index, ".mp4");
     const int64_t length = sourceDur();
     if (!runner.runCmdTable(makeLoopAudio2MP4CmdTable(path, getInfo(), looped, length), length))
         return false;
     replaceFile(looped);
+    getInfo();
+    info_.audioBitRate = bitRate;  // which the output's follows
     return true;
 }
 

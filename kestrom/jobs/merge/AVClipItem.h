@@ -39,7 +39,6 @@ public:
 
 private:
     bool mustLoop();
-    bool mustTrim();
     int64_t sourceDur() const;  // the time of the file that fills the clip's place
     void replaceFile(const std::string& newPath);
     std::string curveOption() const;
