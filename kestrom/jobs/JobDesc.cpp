@@ -16,6 +16,13 @@ void JobInput::checkInput(AVDemuxer* demuxer) {
     probed = true;
 }
 
+void JobInput::checkHeader() {
+    if (probed) return;
+    const auto demuxer = AVDemuxer::createDemuxer(path);
+    if (demuxer && demuxer->prepare(kDemuxBoth) >= 0) info.updateInfo(demuxer.get(), true);
+    probed = true;
+}
+
 int64_t JobInput::getRealEnd() {
     checkInput();
     return std::min(trim.getEndUs(), info.duration);

@@ -16,7 +16,8 @@ struct JobInput {
     explicit JobInput(std::string path) : path(std::move(path)) {}
 
     void checkInput(AVDemuxer* demuxer = nullptr);  // probes through the demuxer when it is given
-    int64_t getRealEnd();                           // the trim's end or the file's, us
+    void checkHeader();    // without decoding: enough for copying the streams
+    int64_t getRealEnd();  // the trim's end or the file's, us
     bool needTrim();
     // The key frame that a seek to t reaches; t itself when the file has no video.
     int64_t findNearestKeyFrame(int64_t t) const;

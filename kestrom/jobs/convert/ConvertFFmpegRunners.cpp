@@ -40,7 +40,7 @@ void addVideo(CmdTable& table, const MediaInfo& source, VideoFormatID format,
 
 std::string tsToMp4(JobDesc& desc, CmdTable& table) {
     JobInput& input = desc.inputs[0];
-    const bool audio = mediaInfo_AudioValid(input.info), video = mediaInfo_VideoValid(input.info);
+    const bool audio = mediaInfo_ContainAudio(input.info), video = mediaInfo_VideoValid(input.info);
     if (!audio && !video) return "input has no av streams";
     table.addSingleOption("ffmpeg");
     table.addInputOption(input, true, false);
@@ -116,7 +116,7 @@ std::string makeGif(CompressDesc& desc, CmdTable& table) {
 
 TsToMp4FFmpegRunner::TsToMp4FFmpegRunner(std::shared_ptr<EventReporter> reporter,
                                          std::shared_ptr<JobDesc> desc)
-    : OneInputFFmpegRunner(std::move(reporter), std::move(desc), tsToMp4) {}
+    : OneInputFFmpegRunner(std::move(reporter), std::move(desc), tsToMp4, 1, true) {}
 
 AudioConvertFFmpegRunner::AudioConvertFFmpegRunner(std::shared_ptr<EventReporter> reporter,
                                                    std::shared_ptr<AudioCvtDesc> desc)

@@ -7,6 +7,7 @@ void OneInputFFmpegRunner::threadLoopInternal() {
     const auto refuse = [this](const std::string& text) { reporter.fail(text); };
     if (!desc_) return refuse("input invalid");
     if (desc_->inputs.size() != 1) return refuse("input num != 1");
+    if (copies_) desc_->inputs[0].checkHeader();
     const int64_t total = desc_->checkInputs();
     if (total < 1) return refuse("input invalid");
     const auto table = std::make_shared<CmdTable>();

@@ -19,11 +19,12 @@ protected:
 
     // The output is as many times shorter than the input as it is faster.
     OneInputFFmpegRunner(std::shared_ptr<EventReporter> reporter, std::shared_ptr<JobDesc> desc,
-                         MakeCmd makeCmd, double speed = 1)
+                         MakeCmd makeCmd, double speed = 1, bool copies = false)
         : FFmpegCommandLineRunner(std::move(reporter)),
           desc_(std::move(desc)),
           makeCmd_(std::move(makeCmd)),
-          speed_(speed) {}
+          speed_(speed),
+          copies_(copies) {}
 
 private:
     void threadLoopInternal() override;
@@ -31,6 +32,7 @@ private:
     const std::shared_ptr<JobDesc> desc_;
     const MakeCmd makeCmd_;
     const double speed_;
+    const bool copies_;  // and decodes nothing
 };
 
 }  // namespace duzevuzuve

@@ -168,12 +168,13 @@ void MediaInfo::updateInfo(const std::string& path) {
     if (demuxer->prepare(kDemuxBoth) >= 0) updateInfo(demuxer.get());
 }
 
-void MediaInfo::updateInfo(AVDemuxer* demuxer) {
+void MediaInfo::updateInfo(AVDemuxer* demuxer, bool headerOnly) {
     *this = {};
     if (AVFormatContext* context = demuxer->formatContext()) {
         valid = true;
         ::updateInfo(*this, context);
-        const bool known = videoFormatValid && audioFormatValid && videoDuration > 0;
+        const bool known =
+            headerOnly || (videoFormatValid && audioFormatValid && videoDuration > 0);
         if (!demuxer->isProbed() && !known) {
             av_log(nullptr, AV_LOG_INFO,
                    "MediaInfo::updateInfo vFmtValid=%d audioFmtValid=%d vDur=%" PRId64 "\n",

@@ -43,7 +43,8 @@ struct MediaInfo {
 
     // Both leave `valid` false when the file can't be read.
     void updateInfo(const std::string& path);
-    void updateInfo(AVDemuxer* demuxer);
+    // The header alone doesn't tell the formats that only decoding shows.
+    void updateInfo(AVDemuxer* demuxer, bool headerOnly = false);
 };
 
 void updateInfo(MediaInfo& info, AVFormatContext* context);
