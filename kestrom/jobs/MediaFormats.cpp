@@ -206,6 +206,7 @@ AudioQuality get_audioconverter_bitrate(AudioFmtID format, bool vbr, int bitRate
     const auto quality = [](int index) { return AudioQuality{true, index, 0}; };
     const auto rate = [](int64_t value) { return AudioQuality{false, 0, int(value)}; };
     const auto aac = [&](int wanted) {
+        wanted = std::max(wanted, 8000);  // FFmpeg's encoder crashes at next to nothing
         // A coded frame of 1024 samples holds at most 6144 bits a channel.
         const bool tooMuch = int64_t{wanted} * 1024 / sampleRate >= int64_t{channels} * 6144;
         return rate(tooMuch ? int64_t{sampleRate} * channels * 6000 / 1024 : wanted);

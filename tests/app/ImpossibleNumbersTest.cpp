@@ -8,7 +8,9 @@
 
 #include "kestrom/app/OrielMediaInfo.h"
 #include "kestrom/app/OrielVariantSpeed.h"
+#include "kestrom/app/UxAVConverter.h"
 #include "kestrom/app/UxAudioRecordDevice.h"
+#include "kestrom/app/UxFFmpegCmdRunner.h"
 #include "kestrom/app/UxTextLayoutCalculator.h"
 #include "kestrom/app/UxVideoInstanceExtractor.h"
 #include "kestrom/app/UxVideoLayoutAssistant.h"
@@ -256,6 +258,25 @@ const std::pair<const char*, Setter> kSetters[] = {
          };
          record(n.i, 2, 0), record(0, n.i, 0), record(0, 0, n.t);
          platform::AudioInputQueue::setSource(nullptr);
+     }},
+    {"conversions of sound",
+     [](Film&, const Numbers& n) {
+         const auto input = UxJobInput::create();
+         input->inFile = fixture("red.mp4");
+         const auto desc = UxJobDesc::create();
+         desc->inputs = {input}, desc->outFile = temporaryFile("numbers.m4a");
+         const auto setting = UxAudioEncSetting::create();
+         for (const int64_t bitRate : {int64_t(1), n.t}) {
+             setting->bitrate = bitRate;
+             const std::shared_ptr<UxThreadJobRunner> jobs[] = {
+                 UxAVConverter::initAudioConverter(desc.get(), setting.get()),
+                 UxFFmpegCmdRunner::initAudioConverter(desc.get(), setting.get())};
+             for (const auto& job : jobs) {
+                 job->startJob();
+                 std::this_thread::sleep_for(std::chrono::milliseconds(50));
+                 job->stopJob();
+             }
+         }
      }},
     {"camera pictures",
      [](Film&, const Numbers& n) {

@@ -3,7 +3,7 @@
 namespace duzevuzuve {
 
 bool AudioConverterEncoder::open(const AudioEncSetting& setting) {
-    quality_ = get_audioconverter_bitrate(format_, setting.vbr, int(setting.bitrate),
+    quality_ = get_audioconverter_bitrate(format_, setting.vbr, av_clipl_int32(setting.bitrate),
                                           setting.samplerate, setting.channels);
     const auto adjust = [&](AVStreamParameters& stream) {
         stream.codecpar->format =

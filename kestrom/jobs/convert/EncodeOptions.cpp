@@ -37,8 +37,8 @@ void addAudioEncCmdTable(CmdTable& table, const MediaInfo* source, AudioFmtID fo
     const int channels = check_audioconverter_channel(source, format, setting.channels);
     table.addAudioFormatOption(rate, channels);
 
-    const AudioQuality quality =
-        get_audioconverter_bitrate(format, setting.vbr, int(setting.bitrate), rate, channels);
+    const AudioQuality quality = get_audioconverter_bitrate(
+        format, setting.vbr, av_clipl_int32(setting.bitrate), rate, channels);
     if (quality.useQuality) {
         const bool ownScale = format == kAudioMp3 || format == kAudioOgg;
         table.addPairOption(ownScale ? "-q:a" : "-vbr", std::to_string(quality.quality));
