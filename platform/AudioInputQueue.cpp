@@ -7,6 +7,7 @@
 
 extern "C" {
 #include <alsa/asoundlib.h>
+#include <libavutil/time.h>
 }
 
 namespace platform {
@@ -14,12 +15,6 @@ namespace {
 
 constexpr int kPiecesPerSecond = 50;
 constexpr unsigned kBufferUs = 500000;  // what the device keeps while this process is held up
-
-int64_t now() {
-    return std::chrono::duration_cast<std::chrono::microseconds>(
-               std::chrono::steady_clock::now().time_since_epoch())
-        .count();
-}
 
 struct InstalledSource {
     std::mutex mutex;
@@ -87,7 +82,7 @@ public:
 
     int read(int16_t* samples, int frames, int, int64_t& age) override {
         if (ended_) return -1;
-        age = now() - start_ - taken_ * 1000000 / sampleRate_;
+        age = av_gettime_relative() - start_ - taken_ * 1000000 / sampleRate_;
         const int count = source_(samples, frames, sampleRate_, channels_);
         ended_ = count < frames;
         taken_ += count;
@@ -98,7 +93,7 @@ private:
     const Source source_;
     const int sampleRate_;
     const int channels_;
-    const int64_t start_ = now();
+    const int64_t start_ = av_gettime_relative();
     int64_t taken_ = 0;
     bool ended_ = false;
 };
@@ -139,10 +134,12 @@ AudioInputQueue::~AudioInputQueue() {
 void AudioInputQueue::run() {
     const int piece = std::max(sampleRate_ / kPiecesPerSecond, 1);
     std::vector<int16_t> samples(size_t(piece) * channels_);
-    const int64_t start = now();
+    const int64_t start = av_gettime_relative();
     int64_t taken = 0;
     const auto heard = [&] {
-        return int64_t(double(now() - start) / 1e6 * sampleRate_ * input_->fastest()) - taken;
+        return int64_t(double(av_gettime_relative() - start) / 1e6 * sampleRate_ *
+                       input_->fastest()) -
+               taken;
     };
     for (bool last = false; !last;) {
         last = stopping_;
@@ -151,7 +148,7 @@ void AudioInputQueue::run() {
             int64_t age = 0;
             count =
                 input_->read(samples.data(), int(std::min<int64_t>(heard(), piece)), least, age);
-            if (count > 0) received_(samples.data(), count, now() - age);
+            if (count > 0) received_(samples.data(), count, av_gettime_relative() - age);
             if (count < 0) ended_ = last = true;
         }
         if (!last) std::this_thread::sleep_for(std::chrono::milliseconds(5));

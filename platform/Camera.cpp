@@ -12,16 +12,14 @@
 #include <string>
 #include <vector>
 
+extern "C" {
+#include <libavutil/time.h>
+}
+
 namespace platform {
 namespace {
 
 std::atomic<bool> testPattern = false;
-
-int64_t now() {
-    return std::chrono::duration_cast<std::chrono::microseconds>(
-               std::chrono::steady_clock::now().time_since_epoch())
-        .count();
-}
 
 }  // namespace
 
@@ -96,7 +94,7 @@ public:
     bool take(std::shared_ptr<PixelBuffer>& picture, int64_t& time) override {
         const ssize_t bytes = v4l2_read(file_, data_.data(), data_.size());
         if (bytes < 0) return errno == EAGAIN || errno == EINTR;
-        time = now();
+        time = av_gettime_relative();
         const size_t luma = size_t(rowBytes_) * size_t(planeRows_);
         if (size_t(bytes) < luma * 3 / 2) return true;  // a damaged picture
         picture = PixelBuffer::create(PixelFormat::nv12Video, width_, height_);
@@ -139,12 +137,12 @@ public:
 
     bool configure(const CameraSetting& setting) override {
         setting_ = setting;
-        next_ = now();
+        next_ = av_gettime_relative();
         return setting.width > 0 && setting.height > 0;
     }
 
     bool take(std::shared_ptr<PixelBuffer>& picture, int64_t& time) override {
-        if (now() < next_) return true;
+        if (av_gettime_relative() < next_) return true;
         time = next_;
         next_ += 1000000 / std::clamp(setting_.frameRate, 1, FrameRates().highest);
         picture = PixelBuffer::create(PixelFormat::nv12Video, setting_.width, setting_.height);

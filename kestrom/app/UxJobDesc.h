@@ -46,7 +46,7 @@ struct KESTROM_API UxAVRecordSetting {
     std::string file;
     std::string meta;  // makes an interrupted recording recoverable
     bool hasAudioMic = true;
-    bool hasAudioApp = true;
+    bool hasAudioApp = true;  // without effect: only the microphone is recorded
     std::shared_ptr<UxAudioEncSetting> audioEncSetting = UxAudioEncSetting::create();
     float micVolume = 1;
     float appVolume = 1;

@@ -37,9 +37,9 @@ public:
     static std::unique_ptr<VideoCapturer> create(const VideoCapturerParam& param,
                                                  std::string* error = nullptr);
 
+    // Set both before it captures. The layer shows what the camera sees once it has a size; a
+    // view's may take its place.
     std::weak_ptr<VideoCapturerDelegate> delegate;
-    // Shows what the camera sees once it has a size. Put a view's layer in its place, or this one
-    // into a view.
     std::shared_ptr<platform::Layer> videoPreviewLayer = std::make_shared<platform::Layer>();
 
     std::string startCapturer();

@@ -14,17 +14,15 @@
 #include "tests/support/TemporaryFile.h"
 #include "tests/support/Watched.h"
 
+extern "C" {
+#include <libavutil/time.h>
+}
+
 using namespace duzevuzuve;
 
 namespace {
 
 constexpr int kWidth = 320, kHeight = 240;
-
-int64_t now() {
-    return std::chrono::duration_cast<std::chrono::microseconds>(
-               std::chrono::steady_clock::now().time_since_epoch())
-        .count();
-}
 
 void wait(int ms) {
     std::this_thread::sleep_for(std::chrono::milliseconds(ms));
@@ -81,7 +79,7 @@ TEST_F(CameraTest, PlaysInStepWithTheSound) {
     // A beep in the first tenth of each second of the clock, by which the pattern's bar grows, too.
     int64_t start = 0, heard = 0;
     platform::AudioInputQueue::setSource([&](int16_t* samples, int frames, int rate, int channels) {
-        if (heard == 0) start = now() - int64_t(frames) * 1000000 / rate;
+        if (heard == 0) start = av_gettime_relative() - int64_t(frames) * 1000000 / rate;
         for (int i = 0; i < frames; ++i, ++heard) {
             const bool beeps = (start + heard * 1000000 / rate) % 1000000 < 100000;
             const double wave = std::sin(2 * M_PI * 1000 * double(heard) / rate);

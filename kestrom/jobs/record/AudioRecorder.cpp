@@ -83,9 +83,7 @@ void AudioRecorder::threadLoopInternal() {
             }
             if (!capture_->started() && !startCapture()) break;
             constexpr int64_t kShortest = 5000;
-            const int64_t worthWhile =
-                std::min(capture_->readAudio(this, false), capture_->readAudio(this, true));
-            takeInput(std::max(worthWhile, kShortest));
+            takeInput(std::max(readCapture(), kShortest));
             mixAndEncode();
         }
         finish();
@@ -102,6 +100,18 @@ bool AudioRecorder::startCapture() {
     return started;
 }
 
+// What was heard until now belongs to the recording, too.
+void AudioRecorder::stopCapture() {
+    capture_->stopAudio();
+    readCapture();
+    takeInput(0);
+    mixAndEncode();
+}
+
+int64_t AudioRecorder::readCapture() {
+    return std::min(capture_->readAudio(this, false), capture_->readAudio(this, true));
+}
+
 bool AudioRecorder::startEncoder() {
     if (!encoder_.open(AV_CODEC_ID_AAC, setting_->asetting) ||
         avframe_get_audio_buffer(mixFrame_.get(), setting_->getAudioAttributes(),
@@ -115,21 +125,14 @@ bool AudioRecorder::startEncoder() {
 
 void AudioRecorder::pause() {
     if (capture_->started()) {
-        capture_->stopAudio();
-        capture_->readAudio(this, false), capture_->readAudio(this, true);
-        takeInput(0);
-        mixAndEncode();
+        stopCapture();
         drift_.clear();
     }
     wait(10);
 }
 
-// What was heard until the end belongs to the recording, too.
 void AudioRecorder::finish() {
-    capture_->stopAudio();
-    capture_->readAudio(this, false), capture_->readAudio(this, true);
-    takeInput(0);
-    mixAndEncode();
+    stopCapture();
     while (states_->outTimeInfo.first != INT64_MIN && (mic_.hasRest() || app_.hasRest()))
         mixFrame();
     encoder_.encodeEOF(this);

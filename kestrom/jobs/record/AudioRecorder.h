@@ -46,6 +46,8 @@ private:
 
     void threadLoopInternal() override;
     bool startCapture();
+    void stopCapture();
+    int64_t readCapture();  // tells when to ask again, in us
     bool startEncoder();
     void pause();
     void finish();
