@@ -66,7 +66,8 @@ public:
         if (status == -EAGAIN) return 0;
         // It ran over, or the machine slept.
         status = snd_pcm_recover(pcm_, status, 1);
-        return status >= 0 ? std::min(snd_pcm_start(pcm_), 0) : status;
+        if (snd_pcm_state(pcm_) == SND_PCM_STATE_PREPARED) status = snd_pcm_start(pcm_);
+        return std::min(status, 0);
     }
     double fastest() const override { return 1.005; }
 
