@@ -2,12 +2,14 @@
 
 #include <string>
 
+#include "platform/Export.h"
+
 namespace platform {
 
 // A file that comes to its path complete or not at all. It is written beside the path, under a name
 // that nobody has; until it is finished, whatever is at the path stays as it is. What a killed
 // process leaves unfinished is removed by the next one that writes into the folder.
-class FileReplacement {
+class PLATFORM_API FileReplacement {
 public:
     explicit FileReplacement(std::string path);
     ~FileReplacement();  // an unfinished file is removed

@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "kestrom/app/KestromEnvironment.h"
+#include "kestrom/app/OrielMediaInfo.h"
 #include "kestrom/app/UxTimelineContext.h"
 #include "platform/ImageFile.h"
 #include "platform/MainQueue.h"

@@ -1,0 +1,122 @@
+#include "lumbrey/jobs/JqAudioRecordManager.h"
+
+#include <syslog.h>
+
+#include <filesystem>
+#include <utility>
+
+#include "kestrom/app/KestromEnvironment.h"
+#include "lumbrey/utils/safeMoveFile.h"
+#include "platform/MainQueue.h"
+
+namespace fs = std::filesystem;
+
+const std::shared_ptr<JqAudioRecordManager>& JqAudioRecordManager::shared() {
+    static const auto manager = [] {
+        KestromEnvironment::initEnv();
+        KestromEnvironment::setLogLevel(1);
+        const auto created = std::make_shared<JqAudioRecordManager>();
+        created->audioRecDev_ = UxAudioRecordDevice::create();
+        created->audioRecDev_->listener = created;
+        created->defaultFilePath = fs::temp_directory_path() / "audiorecord.m4a";
+        created->defaultFileMetaPath = fs::temp_directory_path() / "audiorecord.meta";
+        return created;
+    }();
+    return manager;
+}
+
+bool JqAudioRecordManager::startRecorder() {
+    if (isRecording()) {
+        syslog(LOG_INFO, "JqAudioRecorManager : RecordTask isStarted");
+        return false;
+    }
+    if (!setting) {
+        syslog(LOG_INFO, "JqAudioRecorManager : setting nil");
+        return false;
+    }
+    std::error_code error;
+    fs::remove(defaultFilePath, error);
+    fs::remove(defaultFileMetaPath, error);
+    UxAVRecordSetting record;
+    record.file = defaultFilePath;
+    record.meta = defaultFileMetaPath;
+    record.audioEncSetting->samplerate = setting->samplerate;
+    record.audioEncSetting->channels = setting->channels;
+    record.audioEncSetting->bitrate = setting->bitrate;
+    awaited_ = ++recordings_;
+    audioRecDev_->start(&record);  // the delegate hears why it can't
+    return true;
+}
+
+void JqAudioRecordManager::pauseRecorder() {
+    audioRecDev_->pause();
+}
+
+void JqAudioRecordManager::resumeRecorder() {
+    audioRecDev_->resume();
+}
+
+void JqAudioRecordManager::stopRecorder() {
+    if (!isRecording()) return;
+    audioRecDev_->close();
+    if (UxAudioRecordDevice::validMovFile(defaultFilePath)) return convertOrComplete();
+    // The device has just posted why, if it knows: that is heard first.
+    platform::MainQueue::post([self = shared_from_this(), recording = awaited_] {
+        if (recording != 0 && self->awaited_ == recording) self->convertOrComplete();
+    });
+}
+
+bool JqAudioRecordManager::isRecording() const {
+    return audioRecDev_->isStarted();
+}
+
+float JqAudioRecordManager::getAudioAmplitude(bool microphone) const {
+    const float amplitude = audioRecDev_->getLatestAudioSample(microphone);
+    syslog(LOG_DEBUG, "JqAudioRecordManager---%f", double(amplitude));
+    return amplitude;
+}
+
+// Without a delegate the recording stays where it is.
+void JqAudioRecordManager::convertOrComplete() {
+    awaited_ = 0;
+    const auto host = delegate.lock();
+    if (!host) return;
+    JqError error;
+    const bool isMoved = safeMoveFile(defaultFilePath, setting->filePath, &error);
+    syslog(LOG_INFO, "JqAudioRecorManager : onRecDevEventComplete-%d", isMoved);
+    if (isMoved)
+        host->onRecDevEventComplete();
+    else
+        host->onRecDevEventError(true, error.localizedDescription);
+}
+
+void JqAudioRecordManager::repareRecorder(const std::string& path,
+                                          const std::function<void(bool)>& complete) {
+    const auto finish = [&](bool isRepaired) {
+        if (complete) complete(isRepaired);
+    };
+    if (isRecording() || !fs::exists(defaultFilePath) || !fs::exists(defaultFileMetaPath) ||
+        UxAudioRecordDevice::validMovFile(defaultFilePath))
+        return finish(false);
+    const auto host = delegate.lock();
+    if (host) host->onRecDevEventStartRepair();
+    if (UxAudioRecordDevice::recoveryMovFileFromMeta(defaultFilePath, defaultFileMetaPath))
+        return finish(safeMoveFile(defaultFilePath, path));
+    if (host) host->onRecDevEventRecord("录音_恢复文件_失败");
+    finish(false);
+}
+
+void JqAudioRecordManager::onRecDevEvent(const std::shared_ptr<UxAudioRecordDevice>& device,
+                                         bool error, const std::string& value) {
+    if (!error) return;
+    device->close();
+    if (std::exchange(awaited_, 0) == 0) return;
+    if (const auto host = delegate.lock()) host->onRecDevEventError(error, value);
+}
+
+void JqAudioRecordManager::onRecDevInterruption(const std::shared_ptr<UxAudioRecordDevice>& device,
+                                                bool resume) {
+    if (resume) return;  // the host decides when the voice goes on
+    device->pause();
+    if (const auto host = delegate.lock()) host->onRecDevEventInterrupted();
+}

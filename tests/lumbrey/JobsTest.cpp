@@ -1,0 +1,249 @@
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cmath>
+#include <fstream>
+
+#include "lumbrey/jobs/JqAudioConvertManager.h"
+#include "lumbrey/jobs/JqAudioRecordManager.h"
+#include "lumbrey/jobs/JqConvertManager.h"
+#include "lumbrey/utils/JqAudioWaveView.h"
+#include "lumbrey/utils/safeMoveFile.h"
+#include "platform/AudioInputQueue.h"
+#include "platform/AudioSession.h"
+#include "tests/lumbrey/Session.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string write(const std::string& name, const std::string& text) {
+    const std::string path = temporaryFile(name);
+    std::ofstream(path) << text;
+    return path;
+}
+
+std::string read(const std::string& path) {
+    std::string text;
+    std::getline(std::ifstream(path), text);
+    return text;
+}
+
+bool pumpUntil(const std::function<bool()>& condition) {
+    for (int i = 0; i < 2000 && !condition(); ++i)
+        platform::MainQueue::pump(std::chrono::milliseconds(5));
+    return condition();
+}
+
+double length(const std::string& path) {
+    return double(OrielMediaInfo::init(path, false)->durationMs()) / 1000;
+}
+
+}  // namespace
+
+TEST(SafeMoveFile, LosesNothingWhateverHappens) {
+    struct Case {
+        const char* source;
+        const char* target;
+        int code;
+    };
+    write("new", "new");
+    fs::create_directories(temporaryFile("folder/inner"));
+    for (const Case& wrong : {Case{"", "old", 1001},
+                              {"new", "", 1001},
+                              {"missing", "old", 1002},
+                              {"folder", "old", 1003},
+                              {"new", "folder", 1004},
+                              {"new", "old/inside a file", ENOTDIR}}) {
+        write("old", "old");
+        JqError error;
+        const auto path = [](const char* name) { return *name ? temporaryFile(name) : ""; };
+        EXPECT_FALSE(safeMoveFile(path(wrong.source), path(wrong.target), &error));
+        EXPECT_EQ(error.code, wrong.code) << wrong.source << " to " << wrong.target;
+        EXPECT_EQ(read(temporaryFile("old")) + read(temporaryFile("new")), "oldnew");
+    }
+    EXPECT_TRUE(safeMoveFile(temporaryFile("new"), temporaryFile("folder/../new")));
+    EXPECT_TRUE(safeMoveFile(temporaryFile("new"), temporaryFile("old")));
+    EXPECT_EQ(read(temporaryFile("old")), "new");
+    EXPECT_FALSE(fs::exists(temporaryFile("new")));
+
+    // Memory is another disk, where there is one.
+    if (fs::is_directory("/dev/shm")) {
+        const std::string far = "/dev/shm/kestrom_test_" + std::to_string(getpid());
+        EXPECT_TRUE(safeMoveFile(temporaryFile("old"), far));
+        EXPECT_EQ(read(far), "new");
+        EXPECT_FALSE(fs::exists(temporaryFile("old")));
+        fs::remove(far);
+    }
+}
+
+class VoiceOver : public testing::Test {
+protected:
+    struct Host : JqAudioRecordManagerDelegate {
+        void onRecDevEventComplete() override { heard += "complete "; }
+        void onRecDevEventError(bool, const std::string& message) override {
+            heard += message + " ";
+        }
+        void onRecDevEventInterrupted() override { heard += "interrupted "; }
+        void onRecDevEventStartRepair() override { heard += "repair "; }
+        std::string heard;
+    };
+
+    VoiceOver() {
+        platform::AudioInputQueue::setSource([](int16_t* samples, int frames, int, int channels) {
+            for (int i = 0; i < frames * channels; ++i)
+                samples[i] = int16_t(8000 * std::sin(0.1 * i / channels));
+            return frames;
+        });
+        recorder->defaultFilePath = temporaryFile("voice.m4a");
+        recorder->defaultFileMetaPath = temporaryFile("voice.meta");
+        recorder->delegate = host;
+        recorder->setting = std::make_shared<JqAudioRecordSetting>();
+        recorder->setting->filePath = temporaryFile("voices/one.m4a");
+    }
+    ~VoiceOver() override { platform::AudioInputQueue::setSource(nullptr); }
+
+    static void wait(int ms) {
+        for (int i = 0; i < ms / 10; ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            platform::MainQueue::pump();
+        }
+    }
+
+    const std::shared_ptr<JqAudioRecordManager> recorder = JqAudioRecordManager::shared();
+    const std::shared_ptr<Host> host = std::make_shared<Host>();
+};
+
+TEST_F(VoiceOver, ComesToItsPathOnce) {
+    recorder->stopRecorder();
+    ASSERT_TRUE(recorder->startRecorder());
+    EXPECT_FALSE(recorder->startRecorder());
+    wait(400);
+    EXPECT_GT(recorder->getAudioAmplitude(true), 0.1);
+    platform::AudioSession::beginInterruption();
+    platform::AudioSession::endInterruption(true);
+    wait(400);
+    recorder->resumeRecorder();
+    wait(300);
+    recorder->stopRecorder();
+    wait(50);
+    EXPECT_EQ(host->heard, "interrupted complete ");
+    EXPECT_NEAR(length(recorder->setting->filePath), 0.7, 0.15);
+}
+
+TEST_F(VoiceOver, StaysWhereItIsWhenItsPathCantBeWritten) {
+    recorder->setting->filePath = write("file", "") + "/voice.m4a";
+    ASSERT_TRUE(recorder->startRecorder());
+    wait(300);
+    recorder->stopRecorder();
+    wait(50);
+    EXPECT_EQ(host->heard, "Not a directory ");
+    EXPECT_NEAR(length(recorder->defaultFilePath), 0.3, 0.15);
+
+    recorder->defaultFilePath = temporaryFile("no folder/voice.m4a");
+    recorder->startRecorder();
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    recorder->stopRecorder();  // before the error is delivered
+    wait(50);
+    EXPECT_EQ(host->heard, "Not a directory voice.m4a: there is no such file or folder ");
+}
+
+TEST_F(VoiceOver, SurvivesAKill) {
+    bool repaired = true;
+    const auto answer = [&](bool success) { repaired = success; };
+    recorder->repareRecorder(temporaryFile("repaired.m4a"), answer);
+    EXPECT_FALSE(repaired) << "nothing was recorded";
+
+    // The recorder of another process, which ends without a word.
+    const std::string program = "/proc/self/exe";
+    const std::string folder = fs::path(recorder->defaultFilePath).parent_path();
+    const std::string command = "KESTROM_KILLED_RECORDING='" + folder + "' '" +
+                                fs::read_symlink(program).string() +
+                                "' --gtest_also_run_disabled_tests "
+                                "--gtest_filter='VoiceOver.DISABLED_IsKilled' >/dev/null 2>&1";
+    std::system(command.c_str());
+    recorder->repareRecorder(temporaryFile("repaired.m4a"), answer);
+    EXPECT_TRUE(repaired);
+    EXPECT_EQ(host->heard, "repair ");
+    EXPECT_GT(length(temporaryFile("repaired.m4a")), 0.4);
+}
+
+// Started by the test above.
+TEST_F(VoiceOver, DISABLED_IsKilled) {
+    const char* folder = std::getenv("KESTROM_KILLED_RECORDING");
+    ASSERT_TRUE(folder);
+    recorder->defaultFilePath = std::string(folder) + "/voice.m4a";
+    recorder->defaultFileMetaPath = std::string(folder) + "/voice.meta";
+    recorder->startRecorder();
+    wait(1000);
+    kill(getpid(), SIGKILL);
+}
+
+TEST(Conversion, TellsItsEndOnce) {
+    const auto converter = JqAudioConvertManager::init();
+    KestromEnvironment::setLogLevel(3);
+    converter->setting = std::make_shared<JqAudioRecordSetting>();
+    converter->setting->samplerate = 22050;
+    std::string heard;
+    const auto hear = [&](bool converted) { heard += converted ? "yes " : "no "; };
+    const std::string output = temporaryFile("sound.mp3");
+    converter->startAVConv(output, Session::media('r'), [&](bool converted) {
+        hear(converted);
+        converter->startAVConv(temporaryFile("no.mp3"), temporaryFile("missing"), hear);
+    });
+    converter->startAVConv(output, Session::media('g'), hear);
+    EXPECT_EQ(heard, "no ") << "one at a time";
+    EXPECT_TRUE(pumpUntil([&] { return heard.size() > 7; }));
+    EXPECT_EQ(heard, "no yes no ");
+    EXPECT_NEAR(length(output), 2, 0.1);
+    EXPECT_EQ(OrielMediaInfo::init(output, false)->sampleRate(), 22050);
+}
+
+TEST(Conversion, TellsWhyItFailed) {
+    struct Host : JqMediaConverterDelegate {
+        void conversionDidStart() override { heard += "start "; }
+        void conversionDidCancel() override { heard += "cancel "; }
+        void conversionDidCompleteWithSuccess(bool success,
+                                              const std::optional<JqError>& error) override {
+            heard += success ? "end " : "error ";
+            EXPECT_EQ(success, !error || error->localizedDescription.empty());
+        }
+        std::string heard;
+    };
+    const auto host = std::make_shared<Host>();
+    const auto run = [&](const std::string& input, bool cancel) {
+        const auto converter = JqConvertManager::initVideoConverterWithInputPath(
+            input, temporaryFile("film.mov"), UxAudioEncSetting::create(),
+            JqConvertManager::defaultVideoSettingsForResolution({160, 90}));
+        converter->delegate = host;
+        host->heard.clear();
+        if (!converter->startConversion()) return std::string("refused");
+        EXPECT_FALSE(converter->startConversion());
+        if (cancel) converter->cancelConversion();
+        pumpUntil([&] { return !converter->isConverting(); });
+        platform::MainQueue::pump(std::chrono::milliseconds(50));
+        return host->heard;
+    };
+    EXPECT_EQ(run(Session::media('r'), false), "start end ");
+    EXPECT_NEAR(length(temporaryFile("film.mov")), 2, 0.1);
+    EXPECT_EQ(run(Session::media('r'), true), "start cancel ");
+    EXPECT_EQ(run(write("text.mp4", "no film"), false), "start error ");
+    EXPECT_EQ(run(fs::temp_directory_path(), false), "refused");
+}
+
+TEST(WaveView, IsTallestInItsMiddle) {
+    const auto bars = JqAudioWaveView::makeBars(10);
+    ASSERT_EQ(bars.size(), 10u);
+    for (int i = 0; i < 10; ++i) {
+        const int low = i == 5 ? 72 : i == 3 || i == 7 ? 24 : 0;
+        EXPECT_GE(bars[i].height, 2 * low) << i;
+        EXPECT_LE(bars[i].height, 2 * (low == 72 ? 120 : low + (low ? 48 : 24))) << i;
+    }
+    JqAudioWaveView view;
+    view.lineCont = 10;
+    view.lineColor = {1, 0, 0, 1};
+    view.resize({40, 200});
+    const auto picture = view.layer()->presentedPicture();
+    EXPECT_EQ(picture->rowFromTop(98)[19 * 4], 255) << "the fifth bar";
+    EXPECT_EQ(picture->rowFromTop(98)[21 * 4], 0);
+}
