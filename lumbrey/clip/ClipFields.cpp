@@ -3,14 +3,10 @@
 
 // The order is that of setting: the kind comes before the file, which is looked into by its kind,
 // and the scale before the size, which it changes. Objects of the engine aren't here: they are
-// never saved, and no two clips share one.
+// never saved, and no two clips share one. The times that were last set come back with the setters.
 const lumbrey::Fields& JqPlayerClip::fields() const {
     using M = JqPlayerClip;
     static const lumbrey::Fields fields{
-        {"inClipTrackIn", &M::inClipTrackIn},
-        {"inClipTrackOut", &M::inClipTrackOut},
-        {"inClipTrackTrimIn", &M::inClipTrackTrimIn},
-        {"inClipTrackTrimOut", &M::inClipTrackTrimOut},
         {"textShadowColor", &M::textShadowColor},
         {"textShadowOffset", &M::textShadowOffset},
         {"textShadowBlurRaduis", &M::textShadowBlurRaduis},

@@ -61,6 +61,7 @@ public:
     ~JqPlayerClip() override;
 
     int mediaType = JqMediaType::kImage;  // set it first: all setters ask for it
+    bool isOnMainTrack() const;           // films and photos
     bool checkIsStickerOverlay() const;   // stickers, texts and pictures in picture
 
     // --- The engine's objects ---
@@ -446,7 +447,6 @@ private:
     OrielAudioClip& changedVoice() const;     // plays in place of a clip's own sound
     OrielClip& sound() const;                 // what is heard of the item
     OrielTextAttributeConfiger& text() const;
-    bool isOnMainTrack() const;
     bool isPictureInPicture() const;
     bool plays() const;
     bool isMediaSticker() const;  // stickers, drawings and watermarks with a file

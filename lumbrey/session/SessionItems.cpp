@@ -5,15 +5,6 @@
 #include "lumbrey/session/JqPlayerManager.h"
 
 using namespace lumbrey;
-using Kind = JqMediaType;
-
-namespace {
-
-bool isOnMainTrack(const JqPlayerClip& clip) {
-    return clip.mediaType == Kind::kImage || clip.mediaType == Kind::kVideo;
-}
-
-}  // namespace
 
 int JqPlayerManager::headerCount() const {
     return int(std::ranges::count_if(themeHeadandTailArray,
@@ -21,7 +12,7 @@ int JqPlayerManager::headerCount() const {
 }
 
 int JqPlayerManager::trackIndex(const JqPlayerClip& clip, int listIndex) const {
-    if (!isOnMainTrack(clip)) return listIndex;
+    if (!clip.isOnMainTrack()) return listIndex;
     if (clip.mbCreateByTheme) return clip.isThemeHeader ? 0 : -1;
     return headerCount() + listIndex;
 }
@@ -31,14 +22,14 @@ void JqPlayerManager::insertClip(const Clip& clip, int index) {
     int place = index;
     if (Clips* list = listOf(*clip)) {
         const int end = int(list->size());
-        if (index >= 0 && isOnMainTrack(*clip)) place = std::max(index - headerCount(), 0);
+        if (index >= 0 && clip->isOnMainTrack()) place = std::max(index - headerCount(), 0);
         if (place < 0 || place > end) place = end;
         list->insert(list->begin() + place, clip);
     }
     connect(clip, trackIndex(*clip, place));
     clip->syncData();
     renewAiMosaics(*clip);
-    if (isOnMainTrack(*clip)) updateTransitions();
+    if (clip->isOnMainTrack()) updateTransitions();
 }
 
 void JqPlayerManager::insertClipAtLast(const Clip& clip) {
@@ -59,13 +50,13 @@ void JqPlayerManager::removeClip(const Clip& clip) {
 
 void JqPlayerManager::removeClip(const Clip& clip, Clips& clips) {
     const Clip removed = clip;  // the caller's may be the one in the list
-    if (isOnMainTrack(*removed))
+    if (removed->isOnMainTrack())
         while (const Clip transition = getTransitionClip(removed)) removeTransitionClip(transition);
     disconnect(*removed);
     if (removed->isRelateAi)
         for (const Clip& video : videoArray) std::erase(video->aiMosaicArray, removed);
     std::erase(clips, removed);
-    if (isOnMainTrack(*removed)) updateTransitions();
+    if (removed->isOnMainTrack()) updateTransitions();
 }
 
 void JqPlayerManager::removeClipAtIndex(int index, Clips& clips) {

@@ -11,8 +11,8 @@ Rect JqPlayerManager::createPreviewViewRect(Rect rect, const Clips& clips) {
     constexpr float kNarrowest = 0.5625F, kWidest = 1.7777778F;  // 9:16 and 16:9
     float widest = 0, narrowest = 1;
     for (const Clip& clip : clips) {
-        const bool isSeen = clip->mediaType == Kind::kImage || clip->mediaType == Kind::kVideo;
-        if (!isSeen || clip->clipInfoHeight <= 0 || clip->clipInfoWidth == 0) continue;
+        if (!clip->isOnMainTrack() || clip->clipInfoHeight <= 0 || clip->clipInfoWidth == 0)
+            continue;
         const auto aspect = float(clip->clipInfoWidth / clip->clipInfoHeight);
         widest = std::max(widest, std::min(aspect, kWidest));
         narrowest = std::min(narrowest, std::clamp(aspect, kNarrowest, kWidest));

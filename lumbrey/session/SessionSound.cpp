@@ -30,8 +30,10 @@ void JqPlayerManager::reloadMusicTrack(double filmEnd) {
 
 void JqPlayerManager::syncMusicTime() {
     if (videoArray.empty() || !videoArray.back()->isEmptyClip) return;
+    // The engine ends sounds where the film ends for now: what the user set says more.
     double soundEnd = 0;
-    for (const Clip& clip : allMusicArray()) soundEnd = std::max(soundEnd, clip->clipInTrackOut());
+    for (const Clip& clip : allMusicArray())
+        soundEnd = std::max({soundEnd, clip->clipInTrackOut(), clip->inClipTrackOut});
     JqPlayerClip& filler = *videoArray.back();
     filler.setMinDuration(std::max(filler.minDuration() + soundEnd - filler.clipInTrackOut(), 0.0));
 }

@@ -1,9 +1,242 @@
 #include "tests/lumbrey/Session.h"
 
-TEST(Session, PlaysItsClipsInOrder) {
+using Kind = JqMediaType;
+using Clip = JqFilm::Clip;
+
+namespace {
+
+// Every clip of the engine's main track belongs to an item, at the same place.
+void expectNoLostClips(JqPlayerManager& film) {
+    const auto track = film.getContext()->getTimeline()->getVideoTrackByIndex(0);
+    const JqFilm::Clips items = film.mainTrackVideoArray();
+    ASSERT_EQ(track->getClipCount(), int(items.size()));
+    for (int i = 0; i < track->getClipCount(); ++i)
+        EXPECT_EQ(track->getClipByIndex(i)->getUUID(), items[i]->clipUUID()) << i;
+}
+
+}  // namespace
+
+TEST(Session, HasSevenTracksInTheirOrder) {
     const auto session = Session::create();
-    session->film->insertClipAtLast(Session::clip('g'));
-    session->film->insertClipAtLast(Session::clip('b'));
-    session->film->insertClip(Session::clip('r'), 0);
-    EXPECT_EQ(session->story(), "r0 r5 r10 r15 g0 g5 g10 g15 b0 b5 b10 b15 ");
+    const auto timeline = session->film->getContext()->getTimeline();
+    EXPECT_EQ(timeline->getVideoTrackByIndex(0)->getVideoTrackType(), 0);
+    EXPECT_EQ(timeline->getVideoTrackByIndex(1)->getVideoTrackType(), 1);
+    EXPECT_EQ(timeline->getVideoTrackCount(), 2);
+    EXPECT_EQ(timeline->getAudioTrackCount(), 5);
+    for (const int kind : {Kind::kMusic, Kind::kSound, Kind::kDub}) {
+        session->film->addSoundClipWithPath(Session::media('r'), kind);
+        const int track = kind == Kind::kMusic ? 0 : kind == Kind::kSound ? 1 : 2;
+        EXPECT_EQ(timeline->getAudioTrackByIndex(track)->getClipCount(), 1) << kind;
+    }
+}
+
+TEST(Session, KnowsTheListOfEachKind) {
+    const auto film = JqPlayerManager::create();
+    const Clip header = Session::item(Kind::kImage);
+    header->mbCreateByTheme = header->isThemeHeader = true;
+    const Clip tail = Session::item(Kind::kImage);
+    tail->mbCreateByTheme = true;
+    const Clip own = Session::item(Kind::kImage);
+    film->videoArray = {own};
+    film->themeHeadandTailArray = {tail, header};
+    EXPECT_EQ(film->getMediaArrayWithClip(tail), film->themeHeadandTailArray);
+    EXPECT_EQ(film->getMediaArrayWithClip(own), film->videoArray);
+    EXPECT_EQ(film->mainTrackVideoArray(), (JqFilm::Clips{header, own, tail}));
+
+    const Clip mosaic = Session::item(Kind::kMosaic);
+    mosaic->isRelateAi = true;
+    own->aiMosaicArray = {mosaic};
+    EXPECT_EQ(film->getMediaArrayWithClip(mosaic), JqFilm::Clips{mosaic});
+    EXPECT_TRUE(film->getMediaArrayWithClipType(Kind::kMosaic).empty());
+    EXPECT_EQ(film->findIndexClipInArray(Session::item(Kind::kMusic)), -1);
+    EXPECT_FALSE(film->getClipFromArray(1, film->videoArray));
+    EXPECT_FALSE(film->getClipFromArray(-1, film->videoArray));
+}
+
+// The same edits, with and without clips that a theme put around the film.
+class SessionEdit : public testing::TestWithParam<bool> {};
+INSTANTIATE_TEST_SUITE_P(, SessionEdit, testing::Bool(),
+                         [](const auto& info) { return info.param ? "InATheme" : "Alone"; });
+
+TEST_P(SessionEdit, IsWhatTheExportShows) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    const auto expect = [&](const std::string& story) {
+        expectNoLostClips(film);
+        EXPECT_EQ(session->story(), GetParam() ? "- - " + story + "- - " : story);
+    };
+    if (GetParam()) {
+        for (const bool isHeader : {true, false}) {
+            const Clip clip =
+                Session::item(Kind::kImage, JqPlayerManager::createImgWithColor(
+                                                {0, 0, 0, 1}, {0, 0, 16, 9}, testing::TempDir()));
+            clip->mbCreateByTheme = true;
+            clip->isThemeHeader = isHeader;
+            clip->setMinDuration(1);
+            film.insertClip(clip, isHeader ? 0 : 1);
+        }
+    }
+    const int header = GetParam();
+    const Clip g = Session::clip('g'), b = Session::clip('b'), r = Session::clip('r');
+    film.insertClipAtLast(g);
+    film.insertClipAtLast(b);
+    film.insertClip(r, header);
+    expect("r0 r5 r10 r15 g0 g5 g10 g15 b0 b5 b10 b15 ");
+
+    const Clip end = film.splitVideoClip(header + 3, g);
+    ASSERT_TRUE(end);
+    film.exchangeClipAtIndex(0, 2, true);
+    EXPECT_EQ(film.videoArray, (JqFilm::Clips{end, r, g, b}));
+    expect("g10 g15 r0 r5 r10 r15 g0 g5 b0 b5 b10 b15 ");
+
+    r->setSpeed(2);
+    const Clip copy = film.copyClipWith(end);
+    film.removeClip(g);
+    EXPECT_EQ(film.videoArray, (JqFilm::Clips{end, copy, r, b}));
+    expect("g10 g15 g10 g15 r0 r10 b0 b5 b10 b15 ");
+
+    film.replaceClip(copy, g);  // as it was when it left
+    film.setVideoArray({b, g, Session::clip('r')});
+    expect("b0 b5 b10 b15 g0 g5 r0 r5 r10 r15 ");
+}
+
+TEST(Session, RefusesToCutWhereThereIsNoSecondHalf) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    const Clip clip = Session::clip('r');
+    const Clip photo = Session::item(
+        Kind::kImage,
+        JqPlayerManager::createImgWithColor({1, 1, 1, 1}, {0, 0, 16, 9}, testing::TempDir()));
+    film.insertClipAtLast(clip);
+    film.insertClipAtLast(photo);
+    const Clip music = film.addSoundClipWithPath(Session::media('g'), Kind::kMusic);
+    music->setClipInTrackOut(5);
+    const std::string before = lumbrey::archive(film);
+    EXPECT_FALSE(film.splitVideoClip(1.95, clip));
+    EXPECT_FALSE(film.splitVideoClip(3, photo));
+    EXPECT_FALSE(film.splitAudioClip(1, music));  // which plays two and a half times
+    EXPECT_FALSE(film.splitVideoClip(1, Session::clip('r')));
+    EXPECT_EQ(lumbrey::archive(film), before);
+    expectNoLostClips(film);
+}
+
+TEST(Session, CutsSoundsWithoutAGap) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    film.insertClipAtLast(Session::clip('r'));
+    film.insertClipAtLast(Session::clip('b'));
+    for (const int kind : {Kind::kMusic, Kind::kDub, Kind::kSound}) {
+        const Clip clip = film.addSoundClipWithPath(Session::media('g'), kind);
+        clip->setClipInTrackIn(1);
+        clip->setClipInTrackOut(2.5);
+        const Clip second = film.splitAudioClip(1.75, clip);
+        ASSERT_TRUE(second);
+        EXPECT_EQ(film.getMediaArrayWithClip(clip), (JqFilm::Clips{clip, second}));
+        EXPECT_DOUBLE_EQ(clip->clipInTrackIn(), 1);
+        EXPECT_DOUBLE_EQ(clip->clipInTrackOut(), 1.75);
+        EXPECT_DOUBLE_EQ(second->clipInTrackIn(), 1.75);
+        EXPECT_DOUBLE_EQ(second->clipInTrackOut(), 2.5);
+        EXPECT_DOUBLE_EQ(second->clipTrimin(), 0.75);
+        EXPECT_TRUE(clip->audioLoop() && second->audioLoop());
+    }
+}
+
+// An item that leaves takes all of itself along: put back, the film is the same.
+TEST(Session, PutsBackWhatWasRemoved) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    const Clip clip = Session::clip('r');
+    clip->setClipTrimin(0.5);
+    clip->setClipTrimout(1.5);
+    film.insertClipAtLast(clip);
+    EXPECT_DOUBLE_EQ(film.timelineDuration(), 1);
+    clip->setBkColor(lumbrey::Color{0, 1, 0, 1});
+    clip->setClipScale(0.5);
+
+    const std::string white =
+        JqPlayerManager::createImgWithColor({1, 1, 1, 1}, {0, 0, 16, 9}, testing::TempDir());
+    JqFilm::Clips items{clip};
+    for (const int kind : {Kind::kMusic, Kind::kDub, Kind::kSound, Kind::kSticker, Kind::kSubtitle,
+                           Kind::kDynSubtitle, Kind::kPipVideo, Kind::kPipImage, Kind::kDrawing,
+                           Kind::kMosaic, Kind::kWatermark, Kind::kImageWatermark}) {
+        const bool hasFilm = kind <= Kind::kSound || kind == Kind::kPipVideo;
+        const bool hasPicture = kind == Kind::kPipImage || kind == Kind::kSticker ||
+                                kind == Kind::kDrawing || kind >= Kind::kWatermark;
+        const Clip item = Session::item(kind, hasFilm      ? Session::media('g')
+                                              : hasPicture ? white
+                                                           : "");
+        film.insertClipAtLast(item);
+        item->setClipInTrackIn(0.25);
+        item->setClipInTrackOut(0.75);
+        item->setClipSizeToZero({0.2, 0.1});
+        item->setClipPositionToZero({0.04 * kind, 0.1});
+        items.push_back(item);
+        EXPECT_GE(film.findIndexClipInArray(item), 0) << kind;
+    }
+    const auto shown = [&] {
+        for (const Clip& item : items) {
+            EXPECT_DOUBLE_EQ(item->clipInTrackIn(), item == clip ? 0 : 0.25) << item->mediaType;
+            EXPECT_DOUBLE_EQ(item->clipInTrackOut(), item == clip ? 1 : 0.75) << item->mediaType;
+        }
+        const std::string path = session->exported();
+        const std::string picture = temporaryFile("picture.png");
+        const std::string command = tool("ffmpeg") + " -v error -y -ss 0.5 -i '" + path +
+                                    "' -frames:v 1 -update 1 '" + picture + "'";
+        EXPECT_EQ(std::system(command.c_str()), 0);
+        return platform::readImage(picture)->rgba;
+    };
+    const auto picture = shown();
+    const std::string before = lumbrey::archive(film);
+    for (const Clip& item : items) film.removeClip(item);
+    EXPECT_EQ(film.timelineDuration(), 0);
+    for (const Clip& item : items) film.insertClipAtLast(item);
+    EXPECT_TRUE(lumbrey::archive(film) == before);
+    EXPECT_TRUE(shown() == picture);
+}
+
+TEST(Session, SoundsAreAsBeforeAfterARecording) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    for (const char name : {'r', 'g'}) film.insertClipAtLast(Session::clip(name));
+    film.videoArray[0]->setAudioSwtich(false);
+    EXPECT_TRUE(film.videoAudioSwtich());
+    film.setRecordingAudioSwtich(false);
+    EXPECT_FALSE(film.videoAudioSwtich());
+    EXPECT_EQ(session->story(), "R0 R5 R10 R15 G0 G5 G10 G15 ");
+    film.setRecordingAudioSwtich(true);
+    EXPECT_EQ(session->story(), "R0 R5 R10 R15 g0 g5 g10 g15 ");
+
+    film.videoArray[0]->audioChangeFile = Session::media('r');
+    film.videoAudioChange();
+    film.videoAudioChange();
+    film.exchangeClipAtIndex(1, 0, true);
+}
+
+TEST(Session, MusicEndsWithTheFilm) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    for (int i = 0; i < 3; ++i) film.insertClipAtLast(Session::clip('r'));
+    const auto addMusic = [&](double in, double out) {
+        const Clip music = film.addSoundClipWithPath(Session::media('b'), Kind::kMusic);
+        music->setClipInTrackIn(in);
+        music->setClipInTrackOut(out);
+        return music;
+    };
+    const Clip first = addMusic(0, 3);
+    film.reloadMusicTrack(4);
+    EXPECT_DOUBLE_EQ(first->clipInTrackOut(), 3);
+    film.reloadMusicTrack(2.5);
+    EXPECT_DOUBLE_EQ(first->clipInTrackOut(), 2.5);
+    const Clip second = addMusic(2.5, 4.5);
+    addMusic(4.5, 6);
+    film.reloadMusicTrack(4);
+    EXPECT_EQ(film.musicArray, (JqFilm::Clips{first, second}));
+    EXPECT_DOUBLE_EQ(second->clipInTrackOut(), 4);
+
+    film.addEmptyClipWithColor({0, 0, 1, 1}, 3, testing::TempDir());
+    film.syncMusicTime();
+    EXPECT_DOUBLE_EQ(film.timelineDuration(), 6) << "the music ends before the photo begins";
+    second->setClipInTrackOut(7);
+    film.syncMusicTime();
+    EXPECT_DOUBLE_EQ(film.timelineDuration(), 7);
 }
