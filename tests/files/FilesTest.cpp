@@ -9,6 +9,7 @@
 #include "kestrom/app/OrielMediaInfo.h"
 #include "tests/app/Host.h"
 #include "tests/support/Fixtures.h"
+#include "tests/support/MadeMedia.h"
 #include "tests/support/MediaFile.h"
 #include "tests/support/NumberedVideo.h"
 #include "tests/support/TemporaryFile.h"
@@ -201,14 +202,42 @@ TEST(Facts, CostLittleToRead) {
     }
 }
 
+// Nothing in these tells their length, which follows from looking into a few places.
+TEST(Facts, CostLittleToReadWithoutAHeader) {
+    std::ifstream speech(fixture("film.amr"), std::ios::binary);
+    const std::string content(std::istreambuf_iterator<char>(speech), {});
+    const std::string talk = temporaryFile("long.amr");
+    std::ofstream out(talk, std::ios::binary);
+    constexpr int kHeader = 6, kTimes = 1500;
+    out << content.substr(0, kHeader);
+    for (int i = 0; i < kTimes; ++i) out << content.substr(kHeader);
+    out.close();
+
+    const std::pair<std::string, double> files[] = {
+        {talk, 5.04 * kTimes},
+        {makeMedia("long.ac3", "-f lavfi -i sine=d=240 -ar 44100 -ac 2 -c:a ac3 -b:a 448k"), 240},
+        {makeMedia("long.m2v",
+                   "-f lavfi -i testsrc2=s=640x360:r=25:d=25 -c:v mpeg2video -q:v 2 -bf 2"),
+         25},
+    };
+    for (const auto& [path, seconds] : files) {
+        const int64_t before = bytesRead();
+        EXPECT_NEAR(double(OrielMediaInfo::init(path, false)->durationMs()), seconds * 1000, 80)
+            << path;
+        EXPECT_LT(bytesRead() - before, 10000000) << path;
+        EXPECT_GT(std::filesystem::file_size(path), 11000000) << path;
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(
     People, Films,
     testing::Values(Case{"film.mp4"}, Case{"film"}, Case{"trimmed.mov", 4, 1}, Case{"film.mkv"},
                     Case{"live.mkv"}, Case{"film.webm"}, Case{"live.webm"}, Case{"film.ogg"},
-                    Case{"film.ts"}, Case{"film.mts"}, Case{"film.mpg"}, Case{"film.vob"},
-                    Case{"film.flv"}, Case{"film.avi"}, Case{"film.dv"}, Case{"film.3gp"},
-                    Case{"prores.mov"}, Case{"open_gop.mp4"}, Case{"open_gop.mkv"},
-                    Case{"fine.mp4"}, Case{.file = "uneven.mp4", .everyThirdMissing = true},
+                    Case{"film.ts"}, Case{"film.mts"}, Case{"film.mpg"}, Case{"sparse.mpg"},
+                    Case{"film.vob"}, Case{"film.flv"}, Case{"film.avi"}, Case{"film.dv"},
+                    Case{"film.3gp"}, Case{"prores.mov"}, Case{"open_gop.mp4"},
+                    Case{"open_gop.mkv"}, Case{"fine.mp4"},
+                    Case{.file = "uneven.mp4", .everyThirdMissing = true},
                     Case{.file = "bare.mpg", .silent = true}, Case{"interlaced.ts"},
                     Case{"upright.mov"}, Case{"wide.ts"}, Case{"hlg.mov"}, Case{"pq.mp4"},
                     Case{"cut.mp4"}, Case{"cut.mkv"},

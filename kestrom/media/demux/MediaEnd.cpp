@@ -1,6 +1,7 @@
 #include "kestrom/media/demux/MediaEnd.h"
 
 #include <algorithm>
+#include <cmath>
 #include <memory>
 #include <vector>
 
@@ -11,6 +12,7 @@
 
 extern "C" {
 #include <libavutil/avstring.h>
+#include <libavutil/intreadwrite.h>
 }
 
 namespace {
@@ -62,12 +64,113 @@ int64_t readToEnd(AVFormatContext* context, int fewestPackets) {
     return count >= fewestPackets ? end : AV_NOPTS_VALUE;
 }
 
+// Of sound that keeps its bit rate, as several places of the file tell; else AV_NOPTS_VALUE.
+int64_t findSteadyEnd(AVFormatContext* context, int64_t begin) {
+    // Behind a jump it may take some bytes to find where frames begin.
+    constexpr int64_t kSkipped = 1 << 14, kMeasured = 1 << 16;
+    constexpr int kPlaces = 5;
+    constexpr double kRounding = 0.001;
+    const int64_t size = avio_size(context->pb);
+    const AVPacketPtr packet = newAVPacket();
+    int64_t allBytes = 0, allTime = 0, frame = 1;
+    for (int i = 0; i < kPlaces; ++i) {
+        const int64_t place = begin + (size - begin) * i / kPlaces / frame * frame;
+        if (i > 0) avformat_seek_file(context, -1, INT64_MIN, place, INT64_MAX, AVSEEK_FLAG_BYTE);
+        int64_t bytes = 0, time = 0, skipped = 0;
+        for (; bytes < kMeasured && av_read_frame(context, packet.get()) >= 0;
+             av_packet_unref(packet.get())) {
+            if (skipped < kSkipped) {
+                skipped += packet->size;
+                continue;
+            }
+            frame = std::max(packet->size, 1);
+            bytes += packet->size;
+            time += stream_time_us(packet->duration, context->streams[0]);
+        }
+        if (time <= 0) return AV_NOPTS_VALUE;
+        allBytes += bytes;
+        allTime += time;
+        if (std::abs(double(time) * allBytes / (double(allTime) * bytes) - 1) > kRounding)
+            return AV_NOPTS_VALUE;
+    }
+    const int64_t measured = av_rescale(size, allTime, allBytes);
+    // At 44.1 kHz some frames are a little larger, which the codec's own rate allows for.
+    const int64_t rate = context->streams[0]->codecpar->bit_rate;
+    const int64_t told = rate > 0 ? av_rescale(size, 8 * AV_TIME_BASE, rate) : 0;
+    return std::abs(double(told - measured)) < double(measured) * kRounding ? told : measured;
+}
+
+// Raw MPEG pictures come in groups: the number of the first one, by the group's time code, and how
+// many there are.
+struct PictureGroup {
+    int64_t first = 0;
+    int count = 0;
+};
+
+// Those that begin in a piece of the file.
+std::vector<PictureGroup> readGroups(AVIOContext* io, int64_t place, int size, int rate) {
+    std::vector<uint8_t> bytes(size);
+    avio_seek(io, place, SEEK_SET);
+    bytes.resize(std::max(avio_read(io, bytes.data(), size), 0));
+    std::vector<PictureGroup> groups;
+    for (size_t i = 0; i + 8 <= bytes.size(); ++i) {
+        if (bytes[i] || bytes[i + 1] || bytes[i + 2] != 1) continue;
+        const uint32_t bits = AV_RB32(&bytes[i + 4]);
+        if (bytes[i + 3] == 0xB8) {  // a group's header
+            const int64_t minutes = (bits >> 26 & 31) * 60 + (bits >> 20 & 63);
+            const int64_t seconds = minutes * 60 + (bits >> 13 & 63);
+            // At 29.97 pictures a second, time codes may leave out two numbers a minute.
+            const int64_t leftOut = bits >> 31 ? 2 * (minutes - minutes / 10) : 0;
+            groups.push_back({seconds * rate + (bits >> 7 & 63) - leftOut});
+        } else if (bytes[i + 3] == 0 && !groups.empty()) {  // a picture's
+            groups.back().count = std::max(groups.back().count, int(bits >> 22) + 1);
+        }
+    }
+    return groups;
+}
+
+// By the time codes, where those rise all through the file; else AV_NOPTS_VALUE.
+int64_t findCodedEnd(AVFormatContext* context) {
+    constexpr int kPiece = 1 << 18, kLastPiece = 1 << 21;
+    constexpr int kPieces = 4;
+    const AVRational rate = context->streams[0]->avg_frame_rate;
+    if (rate.num <= 0 || rate.den <= 0) return AV_NOPTS_VALUE;
+    const int64_t size = avio_size(context->pb);
+    int64_t start = 0, end = 0;
+    for (int i = 0; i <= kPieces; ++i) {
+        const bool last = i == kPieces;
+        const auto groups = readGroups(context->pb, last ? size - kLastPiece : size * i / kPieces,
+                                       last ? kLastPiece : kPiece, int(std::lround(av_q2d(rate))));
+        if (groups.empty() && i > 0 && !last) continue;  // a long group
+        if (groups.empty() || (i > 0 && groups.back().first < end)) return AV_NOPTS_VALUE;
+        if (i == 0) start = groups.front().first;
+        end = groups.back().first + groups.back().count;
+    }
+    return av_rescale_q(end - start, av_inv_q(rate), AV_TIME_BASE_Q);
+}
+
+// From a few places of a long file whose packets have no times.
+int64_t findEndByPlaces(const std::string& path, const AVFormatContext* opened) {
+    constexpr int64_t kLong = 1 << 22;
+    const char* format = opened->iformat->name;
+    const bool pictures = av_match_name(format, "mpegvideo");
+    if (!pictures && !av_match_name(format, "amr,amrnb,amrwb,ac3,eac3")) return AV_NOPTS_VALUE;
+    const ContextPtr context = openFile(path);
+    if (!context || avio_size(context->pb) < kLong) return AV_NOPTS_VALUE;
+    const int64_t begin = avio_tell(context->pb);  // behind the header
+    context->probesize = 1 << 19;
+    if (avformat_find_stream_info(context.get(), nullptr) < 0) return AV_NOPTS_VALUE;
+    return pictures ? findCodedEnd(context.get()) : findSteadyEnd(context.get(), begin);
+}
+
 }  // namespace
 
 int64_t findMediaEnd(const std::string& path) {
     ContextPtr context = openFile(path);
     if (!context) return AV_NOPTS_VALUE;
     if (!av_match_name("matroska", context->iformat->name)) {
+        const int64_t end = findEndByPlaces(path, context.get());
+        if (end != AV_NOPTS_VALUE) return end;
         avformat_find_stream_info(context.get(), nullptr);  // tells how long packets last
         return readToEnd(context.get(), 2);                 // a photo has no length
     }
