@@ -50,6 +50,14 @@ TEST(RawFrameReader, CutsToTheFrame) {
     EXPECT_FALSE(frame);
 }
 
+TEST(RawFrameReader, TimesPicturesThatTheFileDoesnt) {
+    AVRawFrameReader reader(part("sparse.mpg", 0, INT64_MAX), kPictures, {}, {});
+    ASSERT_TRUE(reader.prepareReader());
+    const auto frames = readAll(reader);
+    ASSERT_EQ(frames.size(), 125U);
+    for (int i = 0; i < 125; ++i) EXPECT_NEAR(double(frames[i]->pts), i * 40000, 1000) << i;
+}
+
 TEST(RawFrameReader, ConvertsSoundAndPictures) {
     AVRawFrameReader sound(part("bars.mp4", 0, 2'000'000), {AV_SAMPLE_FMT_S16, 22050, 1}, {},
                            {.useFilter = true});

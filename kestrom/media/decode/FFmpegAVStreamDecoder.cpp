@@ -93,8 +93,11 @@ int FFmpegAVStreamDecoder::recvInternal(AVFrame* frame) {
     } else if (frame->pts == AV_NOPTS_VALUE && lastPts_ != AV_NOPTS_VALUE) {
         frame->pts = lastPts_ + step_;
     }
+    const AVRational rate = stream_.frameRate;
     if (frame->sample_rate > 0) {
         step_ = av_rescale_rnd(frame->nb_samples, 1000000, frame->sample_rate, AV_ROUND_DOWN);
+    } else if (rate.num > 0 && rate.den > 0) {
+        step_ = av_rescale(1000000, rate.den, rate.num);
     } else if (lastPts_ != AV_NOPTS_VALUE) {
         step_ = frame->pts - lastPts_;
     }

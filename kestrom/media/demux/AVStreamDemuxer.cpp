@@ -225,8 +225,16 @@ int AVStreamDemuxer::seekFile(int64_t us) {
 bool AVStreamDemuxer::reachKeyFrame(int64_t us) {
     constexpr int64_t kRoundingUs = 1000;  // in milliseconds, by some containers
     constexpr int kMostStoredLate = 4;     // pictures that are shown before the key frame
+    // Programme streams time only some of the pictures. The others follow one another.
+    int64_t next = AV_NOPTS_VALUE;
     const AVPacketPtr packet = newAVPacket();
     for (; readFile(packet.get(), false); av_packet_unref(packet.get())) {
+        if (avpacket_get_min_ts(packet.get()) == INT64_MAX && isContainer("mpeg")) {
+            if (next == AV_NOPTS_VALUE) continue;
+            packet->dts = next;
+            packet->pts = next + av_rescale_q(reordering_, AV_TIME_BASE_Q, video_->time_base);
+        }
+        if (packet->dts != AV_NOPTS_VALUE) next = packet->dts + packet->duration;
         const bool key = packet->flags & AV_PKT_FLAG_KEY;
         int64_t time = key ? packet->pts : packet->dts;
         if (time == AV_NOPTS_VALUE && packet->dts != AV_NOPTS_VALUE)
