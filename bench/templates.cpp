@@ -11,6 +11,9 @@
 #include "kestrom/graphics/StandardPainter.h"
 #include "kestrom/templates/VideoCollage.h"
 #include "kestrom/templates/VideoEngine1Effect.h"
+#include "kestrom/templates/slots/VideoEngine3Effect.h"
+#include "tests/support/SlotTemplate.h"
+#include "tests/templates/TemplateHost.h"
 
 using namespace duzevuzuve;
 
@@ -111,6 +114,44 @@ int main() {
     }
     std::printf("a theme's frame                %6.2f ms, the first on a turned canvas %.2f ms\n",
                 still, turned);
+    // A title of three texts that move, over a film in portrait format.
+    bench.graphic.setCanvasSize(kUpright);
+    constexpr char kMoving[] = R"(, "animation_utilities": [{"opacity": [{"value1": 0}],
+        "position": [{"value2": 200}], "arrangement_selectors": [
+        {"start_points": [{"time": 0, "value1": 0}, {"time": 2000, "value1": 100}]}]}])";
+    for (const char* text : {"/0.json", "/1.json", "/2.json"})
+        writeSlotText(folder + text, "Ein Tag am Meer", kMoving);
+    const auto host = std::make_shared<TemplateHost>();
+    double plain = 0;
+    for (const int texts : {0, 3}) {
+        std::vector<int> slots{1};
+        std::string list = R"({"slotNum": 1, "endTime": 2000})";
+        for (int i = 0; i < texts; ++i) {
+            slots.push_back(80000 + i);
+            list += R"(, {"type": "text", "endTime": 2000, "slotNum": )" +
+                    std::to_string(80000 + i) + R"(, "mediaSource": ")" + std::to_string(i) +
+                    R"(.json"})";
+        }
+        writeSlotScene(folder + "/1.videofx", slots);
+        writeFile(folder + "/config.json",
+                  R"({"duration": 2000, "path": "1.videofx", "slotList": [)" + list + "]}");
+        Engine3::VideoEngine3Effect film(host, "engine3", kEngineEffect);
+        film.setConfigPath(folder + "/config.json");
+        VideoCommRenderEnv env{.states = &bench.states, .graphic = &bench.graphic};
+        int64_t t = 0;
+        const auto next = [&] {
+            VideoCustomRenderInfo info(true, t, 2'000'000, upright->colorTexture.get(),
+                                       bench.picture(kUpright).get(), false);
+            film.render(env, info);
+            t += 33'333;
+        };
+        const double first = bench.milliseconds(1, next), then = bench.milliseconds(50, next);
+        if (!texts) plain = then;
+        std::printf("a template with %d texts        %6.2f ms, the first time %.2f ms\n", texts,
+                    then, first);
+        if (texts) std::printf("... for each text              %6.2f ms\n", (then - plain) / texts);
+        film.deleteGpuResource(&bench.graphic);
+    }
     std::filesystem::remove_all(folder);
     return 0;
 }

@@ -4,8 +4,10 @@
 
 #include "tests/app/Host.h"
 #include "tests/support/Fixtures.h"
+#include "tests/support/MadeMedia.h"
 #include "tests/support/MediaFile.h"
 #include "tests/support/PIPFile.h"
+#include "tests/support/SlotTemplate.h"
 #include "tests/support/TemporaryFile.h"
 
 namespace {
@@ -209,4 +211,175 @@ TEST_F(Collage, ShowsClipsInTheHolesOfAPicture) {
     EXPECT_EQ(colors.substr(16 * 2 + 11, 5), "bbbb?");
     EXPECT_EQ(colors.substr(16 * 6, 16), "?gggggg?????????");
     EXPECT_EQ(shown(colors), colors);
+}
+
+TEST(Templates, PlayAWholeFilmFromAFolder) {
+    const std::string folder = temporaryFile("film");
+    std::filesystem::create_directories(folder);
+    writeSlotScene(folder + "/1.videofx", {1, 2, 3, 80000});
+    writeSlotText(folder + "/text.json", "HHH");
+    // Green, with a white alpha on its left.
+    std::filesystem::copy(
+        makeMedia(
+            "film with alpha.mp4",
+            "-f lavfi -i color=white:s=80x64:r=25:d=3 -f lavfi -i color=lime:s=80x64:r=25:d=3 "
+            "-filter_complex hstack -c:v libx264 -pix_fmt yuv420p"),
+        folder + "/alpha.mp4", std::filesystem::copy_options::overwrite_existing);
+    std::filesystem::copy(fixture("red.mp4"), folder + "/song.mp4",
+                          std::filesystem::copy_options::overwrite_existing);
+    const std::string config = writeFile(folder + "/config.json", R"({
+        "compositeWidth": 320, "compositeHeight": 180, "duration": 2000, "path": "1.videofx",
+        "music": {"path": "/song.mp4", "trimEndTime": 1000, "playMode": 1},
+        "slotList": [
+            {"slotNum": 1, "endTime": 2000},
+            {"slotNum": 2, "type": "builtin", "mediaSource": "alpha.mp4", "layoutmode": "lramp4",
+             "startTime": 500, "endTime": 1500},
+            {"slotNum": 3, "type": "solid", "startTime": 1000, "endTime": 2000},
+            {"slotNum": 80000, "type": "text", "mediaSource": "text.json", "endTime": 1000}]})");
+
+    const auto host = std::make_shared<Host>();
+    const auto context = UxTimelineContext::create();
+    context->editorDelegate = host;
+    context->exporterDelegate = host;
+    const auto timeline = context->getTimeline();
+    timeline->changeVideoSize(320, 180);
+    const auto track = timeline->appendVideoTrack();
+    track->appendClip(fixture("blue.mp4"), 0, 2000000);
+    track->setVolume(0);
+    const auto film = track->addEngVideoTemplate(3);
+    ASSERT_TRUE(film);
+    film->setEng3ConfigPath(config);
+    film->setEng3SolidSlotColor(3, {1, 0, 0, 1});
+
+    // The three pictures, and whether there is a text.
+    const auto look = [](auto& picture) {
+        std::string seen;
+        for (const double x : {0.125, 0.375, 0.625}) seen += colorAt(picture, x, 0.15);
+        int letters = 0;
+        for (double x = 0.76; x < 1; x += 0.005) letters += colorAt(picture, x, 0.5) == 'w';
+        return seen + (letters > 5 ? "w" : "?");
+    };
+    const auto settings = ExportSettings::create();
+    settings->path = temporaryFile("film.mp4");
+    settings->vsetting->width = 320, settings->vsetting->height = 180;
+    const auto play = [&] {
+        host->calls.clear();
+        context->compile(settings);
+        EXPECT_TRUE(host->waitFor("export end"));
+        return MediaFile(settings->path).decode(AVMEDIA_TYPE_VIDEO);
+    };
+    // How loud each half second is.
+    const auto listen = [&] {
+        std::vector<double> loud(4);
+        for (const auto& frame : MediaFile(settings->path).decode(AVMEDIA_TYPE_AUDIO)) {
+            const size_t half = size_t(std::max<int64_t>(frame->pts, 0) / 500000);
+            const auto* samples = reinterpret_cast<const float*>(frame->data[0]);
+            for (int i = 0; i < frame->nb_samples && half < 4; ++i)
+                loud[half] = std::max<double>(loud[half], std::abs(samples[i]));
+        }
+        return loud;
+    };
+
+    auto frames = play();
+    ASSERT_EQ(frames.size(), 60U);
+    for (const auto& [number, expected] : {std::pair{0, "b??w"},
+                                           {14, "b??w"},
+                                           {15, "bg?w"},
+                                           {29, "bg?w"},
+                                           {30, "bgr?"},
+                                           {44, "bgr?"},
+                                           {45, "b?r?"},
+                                           {59, "b?r?"}})
+        EXPECT_EQ(look(*frames[size_t(number)]), expected) << number;
+    std::vector<double> loud = listen();
+    EXPECT_GT(loud[0], 0.05);
+    EXPECT_GT(loud[1], 0.05);
+    EXPECT_LT(loud[3], 0.01);
+
+    // The same in the preview, wherever it is sought to; and with another clip while it plays.
+    context->stop();
+    const auto window = UxLiveWindow::create();
+    window->resize({320, 180});
+    window->enterWindow();
+    context->connectWindow(window);
+    context->play();
+    const auto shows = [&](const std::string& expected) {
+        std::string seen;
+        pumpUntil(
+            [&] {
+                const int request = context->captureFrame();
+                if (host->waitFor("frame " + std::to_string(request)) && host->picture)
+                    seen = look(*host->picture);
+                return seen == expected;
+            },
+            std::chrono::seconds(10));
+        return seen;
+    };
+    context->pause();
+    for (const auto& [t, expected] :
+         {std::pair{700000, "bg?w"}, {1700000, "b?r?"}, {200000, "b??w"}, {1200000, "bgr?"}}) {
+        context->seekWithForce(t, true);
+        EXPECT_EQ(shows(expected), expected) << t;
+    }
+    track->getClipByIndex(0)->setFilePath(fixture("lime.mp4"));
+    EXPECT_EQ(shows("ggr?"), "ggr?");
+    context->stop();
+
+    // Another template in its place leaves no title and no music of the first.
+    writeSlotScene(folder + "/2.videofx", {3});
+    const std::string second = writeFile(folder + "/second.json", R"({
+        "duration": 2000, "path": "2.videofx", "slotList": [{"slotNum": 3, "endTime": 2000}]})");
+    film->setEng3ConfigPath(second);
+    frames = play();
+    ASSERT_EQ(frames.size(), 60U);
+    EXPECT_EQ(look(*frames[20]), "ggg?");
+    loud = listen();
+    EXPECT_LT(*std::max_element(loud.begin(), loud.end()), 0.01);
+}
+
+TEST(Templates, OfTheSecondAndThirdGenerationAreSeenInTheExport) {
+    const auto host = std::make_shared<Host>();
+    const auto context = UxTimelineContext::create();
+    context->exporterDelegate = host;
+    const auto timeline = context->getTimeline();
+    timeline->changeVideoSize(320, 180);
+    const auto track = timeline->appendVideoTrack();
+    for (const char* clip : {"blue.mp4", "lime.mp4", "red.mp4"})
+        track->appendClip(fixture(clip), 0, 1000000);
+
+    // Both clips side by side.
+    const auto second = track->addEngineTransition(2, 0), third = track->addEngineTransition(3, 1);
+    ASSERT_TRUE(second && third);
+    second->setTransitionDuration(400000), third->setTransitionDuration(400000);
+    second->setEng23VideoFxFile(writeSlotScene(temporaryFile("second.videofx"), {1, 2}));
+    third->setEng23VideoFxFile(writeSlotScene(temporaryFile("third.videofx"), {7, 8}));
+    std::vector<EESlotSetting> slots(2);
+    slots[0].num = 7, slots[1].num = 8;
+    third->setEng3Slots(slots);
+
+    // The film on the left, an animation on the right: red and white by turns of 0.4 s.
+    const auto frame = timeline->getVideoEffectMgr()->addEngineEffect(0, 2);
+    ASSERT_TRUE(frame);
+    frame->setEng23VideoFxFile(writeSlotScene(temporaryFile("frame.videofx"), {1, 1, 1, 222}));
+    frame->setEng2Webp(
+        makeMedia("turns.webp",
+                  "-filter_complex 'color=red:s=64x64:r=10:d=0.4[a];color=white:s=64x64:r=10:d=0.4"
+                  "[b];[a][b]concat' -c:v libwebp_anim -lossless 1 -loop 0"),
+        true);
+
+    const auto settings = ExportSettings::create();
+    settings->path = temporaryFile("generations.mp4");
+    settings->vsetting->width = 320, settings->vsetting->height = 180;
+    context->compile(settings);
+    ASSERT_TRUE(host->waitFor("export end"));
+    const auto frames = MediaFile(settings->path).decode(AVMEDIA_TYPE_VIDEO);
+    ASSERT_NEAR(double(frames.size()), 66, 1);  // 0.8 s are seen twice at once
+    // The film's left and right side, then the animation.
+    for (const auto& [number, expected] :
+         {std::tuple{6, "bbr"}, {15, "bbw"}, {25, "bgr"}, {33, "ggr"}, {42, "grw"}, {63, "rrw"}}) {
+        const AVFrame& picture = *frames[size_t(number)];
+        const std::string seen{colorAt(picture, 0.05, 0.15), colorAt(picture, 0.2, 0.15),
+                               colorAt(picture, 0.9, 0.5)};
+        EXPECT_EQ(seen, expected) << number;
+    }
 }

@@ -118,12 +118,13 @@ bool Engine3Common::drawScene(VideoCommRenderEnv& env, const VideoCustomRenderIn
         const EngineSlot& slot = shown.slot;
         const bool seen = slot.range.isInRange(designTime);
         if (!seen) shown.color = nullptr;
-        if (slot.type != kSlotUser) {
-            if (seen)
-                pictures.push_back({slot.slotNum, getSlotTexture(env.graphic, shown, designTime)});
-        } else if (seen || role_ == kEngineTransition) {
-            pictures.push_back({slot.slotNum, info.getImageUUID(images++)});
+        uint32_t picture = 0;
+        if (slot.type == kSlotUser) {
+            if (seen || role_ == kEngineTransition) picture = info.getImageUUID(images++);
+        } else if (seen) {
+            picture = getSlotTexture(env.graphic, shown, designTime);
         }
+        pictures.push_back({slot.slotNum, picture});
     }
     std::map<int, float> params;
     {
