@@ -11,7 +11,8 @@ void UxJobRunner::post(bool ended, F f) {
 
 void UxJobRunner::onUxEvent(const std::string& event, const std::string& value) {
     if (event == "error") {
-        post(true, [=](auto& delegate, auto& runner) { delegate.onJobEvent(runner, true, value); });
+        post(endsWithErrors(),
+             [=](auto& delegate, auto& runner) { delegate.onJobEvent(runner, true, value); });
     } else if (event == "notify" && value.find("complete") != std::string::npos) {
         post(true, [](auto& delegate, auto& runner) { delegate.onJobEnd(runner); });
     } else if (event == "notify") {

@@ -12,7 +12,7 @@ struct UxJobCallback {
     virtual void onJobProgress(const std::shared_ptr<UxJobRunner>& runner, int64_t position,
                                int64_t duration) {}
     virtual void onJobEnd(const std::shared_ptr<UxJobRunner>& runner) {}
-    // An error, which ended the job, or a notice.
+    // An error, which ended the job unless its class says otherwise, or a notice.
     virtual void onJobEvent(const std::shared_ptr<UxJobRunner>& runner, bool error,
                             const std::string& value) {}
 };
@@ -30,6 +30,10 @@ public:
 
     void onUxEvent(const std::string& event, const std::string& value) override;
     void onUxTwoArgEvent(int type, int64_t first, int64_t second) override;
+
+protected:
+    // False for a job that goes on with its next input.
+    virtual bool endsWithErrors() const { return true; }
 
 private:
     // Calls f with the delegate on the main queue, if there is one by then and nobody has stopped

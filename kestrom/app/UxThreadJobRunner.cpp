@@ -7,6 +7,6 @@ bool UxThreadJobRunner::startJob() {
 }
 
 void UxThreadJobRunner::stopJob() {
-    UxJobRunner::stopJob();
     if (job_) job_->releaseHandleThread();
+    UxJobRunner::stopJob();  // last: what the job said until its end isn't heard either
 }

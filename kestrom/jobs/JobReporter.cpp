@@ -9,11 +9,17 @@ void JobReporter::reportProgress(EventType type, int64_t positionUs, int64_t dur
 }
 
 bool JobReporter::fail(const std::string& error, const std::string& text) {
-    if (!takeLastWord()) return false;
-    const EngineError described(error, text.empty() ? error : text);
-    av_log(nullptr, AV_LOG_ERROR, "job error: %s\n", described.text.c_str());
-    if (reporter_) reporter_->reportError(described);
+    if (takeLastWord()) report(EngineError(error, text.empty() ? error : text));
     return false;
+}
+
+void JobReporter::reportFailure(const std::string& error) {
+    if (!isOver()) report(EngineError(error));
+}
+
+void JobReporter::report(const EngineError& error) {
+    av_log(nullptr, AV_LOG_ERROR, "job error: %s\n", error.text.c_str());
+    if (reporter_) reporter_->reportError(error);
 }
 
 void JobReporter::complete() {

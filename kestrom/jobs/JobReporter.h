@@ -23,6 +23,8 @@ public:
     // The error as callers know it and, where that says too little, in words for people. Returns
     // false, for a caller that ends with it.
     bool fail(const std::string& error, const std::string& text = {});
+    // An error that the job goes on after.
+    void reportFailure(const std::string& error);
     void complete();
 
     // Nothing that the job still does will be heard of.
@@ -30,6 +32,7 @@ public:
 
 private:
     bool takeLastWord();
+    void report(const EngineError& error);
 
     const std::shared_ptr<EventReporter> reporter_;  // may be null
     const CustomThread& job_;
