@@ -40,6 +40,8 @@ public:
     std::vector<UxAVSegment> findFixDurBestSegments(const std::vector<int64_t>& durations) const;
 
 private:
+    bool endsWithErrors() const override { return false; }
+
     std::vector<std::shared_ptr<UxJobDesc>> descs_;
     int step_ = 10;
     int odStep_ = 15;

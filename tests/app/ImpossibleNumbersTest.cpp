@@ -12,6 +12,7 @@
 #include "kestrom/app/UxAudioRecordDevice.h"
 #include "kestrom/app/UxFFmpegCmdRunner.h"
 #include "kestrom/app/UxTextLayoutCalculator.h"
+#include "kestrom/app/UxVideoAnalyserMgr.h"
 #include "kestrom/app/UxVideoInstanceExtractor.h"
 #include "kestrom/app/UxVideoLayoutAssistant.h"
 #include "kestrom/app/UxVideoThumbReader.h"
@@ -237,6 +238,20 @@ const std::pair<const char*, Setter> kSetters[] = {
          std::this_thread::sleep_for(std::chrono::milliseconds(50));
          job->getFrameTime(n.i), job->getFrameBitmap(n.i), job->getInstanceName(n.i);
          job->frameHasInstance(n.i, n.i), job->getFrameInstancePoints(n.i, 0, nullptr, n.i);
+     }},
+    {"best moments",
+     [](Film&, const Numbers& n) {
+         const auto desc = UxJobDesc::create();
+         desc->inputs = {UxJobInput::create()};
+         desc->inputs[0]->inFile = fixture("red.mp4");
+         const auto job = UxVideoAnalyserMgr::init("", true);
+         for (const int64_t start : {int64_t(0), ~n.t}) {
+             desc->inputs[0]->trimIn = start, desc->inputs[0]->trimOut = n.t;
+             job->setJobs({desc, nullptr}, n.i, ~n.i), job->startJob();
+             std::this_thread::sleep_for(std::chrono::milliseconds(50));
+             job->findBestSegments(n.i, n.i, n.t), job->findBestSegments(0, n.i, n.t);
+             job->findFixDurBestSegments({n.t, ~n.t, 0});
+         }
      }},
     {"recording",
      [](Film&, const Numbers& n) {

@@ -19,6 +19,7 @@ CoreMlYoloDetector::CoreMlYoloDetector(std::string path) : YoloModelDetector(std
 }
 
 bool CoreMlYoloDetector::buildInterpreter() {
+    if (modelPath_.empty()) return false;  // nobody wants objects
     auto net = std::make_unique<nn::Net>();
     const bool loaded =
         net->loadParam(modelPath_ + "/model.param") && net->loadModel(modelPath_ + "/model.bin");
