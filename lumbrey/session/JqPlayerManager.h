@@ -190,6 +190,7 @@ public:
     // --- What the engine tells ---
 
     void onUpdateCurTlPosition(int64_t duration, int64_t position) override;
+    void onChangeTlDur(int64_t duration) override;
     void onEndTlPlay() override;
     void onCapturedFrame(int request, const std::shared_ptr<platform::Image>& picture) override;
     void onCapturedColor(int request, const UxVec4& color) override;
@@ -217,8 +218,10 @@ private:
     // A place in the list of an item's kind as a place on its track: a theme's header comes first.
     int trackIndex(const JqPlayerClip& clip, int listIndex) const;
     int headerCount() const;
-    // Whatever changed the main track: each transition tells anew which clip it follows.
-    void updateTransitions();
+    // Whatever changed the main track: each transition tells anew which clip it is behind, and
+    // changed voices move along with their clips.
+    void updateFollowers();
+    void changeVoice(JqPlayerClip& clip);
     static std::string newPicturePath(const std::string& folder);
     // The shape that packages choose their scenes by.
     lumbrey::Size canvasSize() const;

@@ -19,9 +19,10 @@ JqFilm::Clip JqPlayerManager::splitVideoClip(double time, const Clip& clip) {
     second->needUpdateData = false;  // the engine has cut the trims
     updateSingleClipData(videoTrack_->getClipByIndex(index + 1), second);
     renewAiMosaics(*second);
+    changeVoice(*second);
     Clips& list = *listOf(*clip);
     list.insert(std::ranges::find(list, clip) + 1, second);
-    updateTransitions();
+    updateFollowers();
     return second;
 }
 

@@ -28,8 +28,10 @@ void JqPlayerManager::insertClip(const Clip& clip, int index) {
     }
     connect(clip, trackIndex(*clip, place));
     clip->syncData();
+    if (!clip->isOnMainTrack()) return;
     renewAiMosaics(*clip);
-    if (clip->isOnMainTrack()) updateTransitions();
+    changeVoice(*clip);
+    updateFollowers();
 }
 
 void JqPlayerManager::insertClipAtLast(const Clip& clip) {
@@ -56,7 +58,7 @@ void JqPlayerManager::removeClip(const Clip& clip, Clips& clips) {
     if (removed->isRelateAi)
         for (const Clip& video : videoArray) std::erase(video->aiMosaicArray, removed);
     std::erase(clips, removed);
-    if (removed->isOnMainTrack()) updateTransitions();
+    if (removed->isOnMainTrack()) updateFollowers();
 }
 
 void JqPlayerManager::removeClipAtIndex(int index, Clips& clips) {
@@ -74,7 +76,7 @@ void JqPlayerManager::exchangeClipAtIndex(int to, int from, bool isVideoArray) {
     videoArray.erase(videoArray.begin() + from);
     videoArray.insert(videoArray.begin() + to, clip);
     videoTrack_->moveClip(trackIndex(*clip, from), trackIndex(*clip, to));
-    updateTransitions();
+    updateFollowers();
 }
 
 void JqPlayerManager::setVideoArray(Clips clips) {
@@ -88,6 +90,7 @@ void JqPlayerManager::setVideoArray(Clips clips) {
             connect(clip, index);
             clip->syncData();
             renewAiMosaics(*clip);
+            changeVoice(*clip);
         }
     }
     // What no item owns any more is behind the others.
@@ -97,7 +100,7 @@ void JqPlayerManager::setVideoArray(Clips clips) {
         if (std::ranges::find(shown, id, &JqPlayerClip::clipUUID) == shown.end())
             videoTrack_->removeClip(i);
     }
-    updateTransitions();
+    updateFollowers();
 }
 
 void JqPlayerManager::updateSingleClipData(const std::shared_ptr<OrielVideoClip>& engineClip,
@@ -124,11 +127,13 @@ void JqPlayerManager::removeTransitionClip(const Clip& transition) {
     std::erase(transitionArray, removed);
 }
 
-void JqPlayerManager::updateTransitions() {
+void JqPlayerManager::updateFollowers() {
     for (const Clip& transition : transitionArray) {
         if (!isAlive(transition->transitionClip)) continue;
         const int index = transition->transitionClip->getBindClipIndex();
         transition->clipTransitionIndex = index;
         transition->preUUID = videoTrack_->getClipByIndex(index)->getUUID();
     }
+    for (const Clip& clip : videoArray)
+        if (isAlive(clip->audioClip)) changeVoice(*clip);
 }

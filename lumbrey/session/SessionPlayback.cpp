@@ -102,6 +102,11 @@ void JqPlayerManager::onUpdateCurTlPosition(int64_t duration, int64_t position) 
     if (const auto host = playControlDelegate.lock()) host->jqplayerPlayProgress(playerProgress);
 }
 
+// A clip got longer or shorter, and all behind it have moved.
+void JqPlayerManager::onChangeTlDur(int64_t) {
+    updateFollowers();
+}
+
 void JqPlayerManager::onEndTlPlay() {
     if (isAutoCircle) {
         playerSeek(0);

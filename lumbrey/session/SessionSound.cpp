@@ -39,25 +39,26 @@ void JqPlayerManager::syncMusicTime() {
 }
 
 void JqPlayerManager::videoAudioChange() {
-    for (const Clip& clip : videoArray) {
-        if (clip->audioChangeFile.empty()) {
-            if (const auto voice = std::exchange(clip->audioClip, nullptr)) {
-                voice->removeFromParent();
-                clip->setVolume(clip->volume());  // the clip's own sound comes back
-            }
-        } else if (isAlive(clip->audioClip)) {
-            clip->audioClip->setFilePath(clip->audioChangeFile);
-        } else {
-            clip->audioClip = audioChangeTrack_->appendClip(clip->audioChangeFile);
-            OrielAudioClip& voice = orNone(clip->audioClip);
-            voice.setTrackRange(microseconds(clip->clipInTrackIn()),
-                                microseconds(clip->clipInTrackOut()));
-            voice.setTrimRange(microseconds(clip->clipTrimin()), microseconds(clip->clipTrimout()));
-            voice.setLoop(false);
-            voice.setSpeed(clip->speed());
-            clip->setVolume(clip->volume());
-        }
+    for (const Clip& clip : videoArray) changeVoice(*clip);
+}
+
+// The voice plays on a track of its own, in place of the clip's sound and as long as the clip.
+void JqPlayerManager::changeVoice(JqPlayerClip& clip) {
+    if (clip.audioChangeFile.empty()) {
+        if (const auto voice = std::exchange(clip.audioClip, nullptr)) voice->removeFromParent();
+    } else {
+        if (!isAlive(clip.audioClip))
+            clip.audioClip = audioChangeTrack_->appendClip(clip.audioChangeFile);
+        OrielAudioClip& voice = orNone(clip.audioClip);
+        OrielVideoClip& picture = orNone(clip.videoClip());
+        if (voice.getFilePath() != clip.audioChangeFile) voice.setFilePath(clip.audioChangeFile);
+        voice.setTrimRange(picture.getTrimIn(), picture.getTrimOut());
+        voice.setTrackRange(picture.getTrackIn(), picture.getTrackOut());
+        voice.setSpeed(clip.speed());
+        voice.setVaraintSpeed(picture.getVariantSpeed());
+        picture.setVolume(0);
     }
+    clip.setAudioSwtich(clip.audioSwtich());  // of what is heard now
 }
 
 void JqPlayerManager::playManagerAiNoiseReduceWithVocalFile(const std::string& vocals,

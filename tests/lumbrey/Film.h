@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <bit>
 #include <chrono>
 #include <filesystem>
+#include <fstream>
 #include <optional>
 
 #include "kestrom/app/KestromEnvironment.h"
@@ -59,3 +61,37 @@ struct Film : OrielExporterListener, std::enable_shared_from_this<Film> {
     int framerate = 10;
     bool ended = false;
 };
+
+// A mesh file with one shape at 0 ms: the box from (80, 45) to (160, 135) in pictures of 320 x 180.
+inline std::string mesh() {
+    const std::string path = temporaryFile("box.mesh");
+    const auto number = [](float value) { return std::bit_cast<uint32_t>(value); };
+    const uint32_t left = number(80), right = number(160), top = number(45), bottom = number(135);
+    const uint32_t words[] = {0x73656d6f,
+                              0,
+                              1,
+                              4,
+                              320,
+                              180,  // a file with outlines
+                              16 + 16 + 12 + 32,
+                              0,
+                              0,
+                              1,  // a frame with one shape
+                              left,
+                              right,
+                              top,
+                              bottom,
+                              0,
+                              4,
+                              0,  // of four points
+                              left,
+                              top,
+                              right,
+                              top,
+                              right,
+                              bottom,
+                              left,
+                              bottom};
+    std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(words), sizeof words);
+    return path;
+}

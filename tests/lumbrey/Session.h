@@ -70,33 +70,48 @@ struct Session : JqPlayerManagerExportControlDelegate, JqPlayerManagerPlayerCont
         return wanted->filePath;
     }
 
+    // What the ffmpeg tool makes of a file.
+    static std::string converted(const std::string& path, const std::string& arguments) {
+        const std::string raw = temporaryFile("converted.raw");
+        const std::string command = tool("ffmpeg") + " -nostdin -v error -y -i '" + path + "' " +
+                                    arguments + " '" + raw + "'";
+        EXPECT_EQ(std::system(command.c_str()), 0);
+        std::ifstream file(raw, std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+    static std::vector<float> sound(const std::string& path) {
+        const std::string samples = converted(path, "-ac 1 -ar 44100 -f f32le");
+        std::vector<float> sound(samples.size() / sizeof(float));
+        std::memcpy(sound.data(), samples.data(), sound.size() * sizeof(float));
+        return sound;
+    }
+    // The level of a tone in the tenth of a second from there on.
+    static double tone(const std::vector<float>& sound, double second, double hertz) {
+        constexpr int kLength = 4410;
+        const auto from = size_t(std::lround(second * 44100));
+        return from + kLength > sound.size() ? 0 : toneLevel(&sound[from], kLength, hertz, 44100);
+    }
+    // The picture that is seen at a time of an export.
+    platform::Image pictureAt(double time) {
+        const std::string pixels = converted(
+            exported(), "-ss " + std::to_string(time) + " -frames:v 1 -pix_fmt rgba -f rawvideo");
+        return {160, 90, {pixels.begin(), pixels.end()}};
+    }
+
     // Every fifth frame of an export as "r0 r5 r10 r15 ...": the clip that is seen and the number
     // of its frame; in capitals where its tone isn't heard.
     std::string story() {
         const std::string path = exported();
-        const std::string raw = temporaryFile("story.raw");
-        const auto run = [&](const std::string& arguments) {
-            const std::string command = tool("ffmpeg") + " -nostdin -v error -y -i '" + path +
-                                        "' " + arguments + " '" + raw + "'";
-            EXPECT_EQ(std::system(command.c_str()), 0);
-            std::ifstream file(raw, std::ios::binary);
-            return std::string(std::istreambuf_iterator<char>(file), {});
-        };
-        const std::string pixels = run("-vf scale=4:1:flags=area -pix_fmt rgb24 -f rawvideo");
-        const std::string samples = run("-ac 1 -ar 44100 -f f32le");
-        std::vector<float> sound(samples.size() / sizeof(float));
-        std::memcpy(sound.data(), samples.data(), sound.size() * sizeof(float));
-
+        const std::string pixels =
+            converted(path, "-vf scale=4:1:flags=area -pix_fmt rgb24 -f rawvideo");
+        const std::vector<float> heard = sound(path);
         std::string story;
         for (size_t frame = 0; frame * 12 < pixels.size(); frame += 5) {
             const auto* pixel = reinterpret_cast<const unsigned char*>(&pixels[frame * 12]);
             const int brightest = int(std::max_element(pixel, pixel + 3) - pixel);
             char name = pixel[brightest] < 100 ? '-' : "rgb"[brightest];
-            constexpr int kLength = 4410;
-            const size_t from = frame * kLength + kLength / 2;
             const double hertz = name == 'r' ? 400 : name == 'g' ? 800 : 1200;
-            if (from + kLength > sound.size() ||
-                toneLevel(&sound[from], kLength, hertz, 44100) < 0.02)
+            if (tone(heard, double(frame) / 10 + 0.05, hertz) < 0.02)
                 name = char(std::toupper(name));
             story += name;
             if (name != '-')

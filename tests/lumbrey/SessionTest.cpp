@@ -178,12 +178,7 @@ TEST(Session, PutsBackWhatWasRemoved) {
             EXPECT_DOUBLE_EQ(item->clipInTrackIn(), item == clip ? 0 : 0.25) << item->mediaType;
             EXPECT_DOUBLE_EQ(item->clipInTrackOut(), item == clip ? 1 : 0.75) << item->mediaType;
         }
-        const std::string path = session->exported();
-        const std::string picture = temporaryFile("picture.png");
-        const std::string command = tool("ffmpeg") + " -v error -y -ss 0.5 -i '" + path +
-                                    "' -frames:v 1 -update 1 '" + picture + "'";
-        EXPECT_EQ(std::system(command.c_str()), 0);
-        return platform::readImage(picture)->rgba;
+        return session->pictureAt(0.5).rgba;
     };
     const auto picture = shown();
     const std::string before = lumbrey::archive(film);
@@ -205,11 +200,36 @@ TEST(Session, SoundsAreAsBeforeAfterARecording) {
     EXPECT_EQ(session->story(), "R0 R5 R10 R15 G0 G5 G10 G15 ");
     film.setRecordingAudioSwtich(true);
     EXPECT_EQ(session->story(), "R0 R5 R10 R15 g0 g5 g10 g15 ");
+}
 
-    film.videoArray[0]->audioChangeFile = Session::media('r');
+// The blue clip's tone in place of the green one's.
+TEST(Session, AChangedVoiceStaysWithItsClip) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    const Clip r = Session::clip('r'), g = Session::clip('g');
+    for (const Clip& clip : {r, g}) film.insertClipAtLast(clip);
+    g->audioChangeFile = Session::media('b');
+    for (int i = 0; i < 2; ++i) film.videoAudioChange();
+    const auto voices = film.getContext()->getTimeline()->getAudioTrackByIndex(4);
+    EXPECT_EQ(voices->getClipCount(), 1);
+    const auto heardFrom = [&](double begin, double end) {
+        const auto sound = session->sound(session->exported());
+        for (double time = begin + 0.1; time < end - 0.1; time += 0.2) {
+            EXPECT_GT(Session::tone(sound, time, 1200), 0.02) << time;
+            EXPECT_LT(Session::tone(sound, time, 800), 0.01) << time;
+        }
+    };
+    heardFrom(2, 4);
+    r->setClipTrimout(1);
+    platform::MainQueue::pump(std::chrono::milliseconds(50));
+    heardFrom(1, 3);
+    film.splitVideoClip(2, g);
+    film.removeClip(r);
+    film.insertClipAtLast(r);
+    heardFrom(0, 2);
+    for (const Clip& clip : film.videoArray) clip->audioChangeFile.clear();
     film.videoAudioChange();
-    film.videoAudioChange();
-    film.exchangeClipAtIndex(1, 0, true);
+    EXPECT_EQ(session->story(), "g0 g5 g10 g15 r0 r5 ");
 }
 
 TEST(Session, MusicEndsWithTheFilm) {
@@ -239,4 +259,52 @@ TEST(Session, MusicEndsWithTheFilm) {
     second->setClipInTrackOut(7);
     film.syncMusicTime();
     EXPECT_DOUBLE_EQ(film.timelineDuration(), 7);
+}
+
+TEST(Session, TransitionsFollowTheirClips) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    const Clip r = Session::clip('r'), g = Session::clip('g'), b = Session::clip('b');
+    for (const Clip& clip : {r, g, b}) film.insertClipAtLast(clip);
+    const auto track = film.getContext()->getTimeline()->getVideoTrackByIndex(0);
+    for (const int index : {0, 1}) {
+        const Clip transition = Session::item(Kind::kTransition);
+        transition->transitionClip = track->addEngineTransition(1, index);
+        transition->transitionClip->setTransitionDuration(200000);
+        transition->clipTransitionIndex = index;
+        transition->preUUID = film.videoArray[index]->clipUUID();
+        film.transitionArray.push_back(transition);
+    }
+    const Clip first = film.transitionArray[0], second = film.transitionArray[1];
+
+    const Clip half = film.splitVideoClip(1, r);
+    EXPECT_FALSE(film.getTransitionClip(r));
+    EXPECT_EQ(film.getTransitionClip(half), first);
+    EXPECT_EQ(first->clipTransitionIndex, 1);
+    EXPECT_EQ(second->clipTransitionIndex, 2);
+    EXPECT_TRUE(film.hasTransiontionAtClip(g, true));
+    film.removeClip(r);
+    film.exchangeClipAtIndex(0, 1, true);
+    EXPECT_EQ(film.getTransitionClip(g), second);
+    EXPECT_EQ(second->clipTransitionIndex, 0);
+    film.removeClip(g);
+    EXPECT_EQ(film.transitionArray, JqFilm::Clips{first});
+    EXPECT_EQ(first->clipTransitionIndex, 0);
+}
+
+TEST(Session, MosaicsThatFollowAPersonStayWithTheirFilm) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    const Clip clip = Session::item(Kind::kVideo, fixture("red.mp4"));
+    film.insertClipAtLast(clip);
+    const auto plain = session->pictureAt(0.8).rgba;
+    clip->addAiMosaicItemWithMeshFile(mesh(), "", 0.5, 1);
+    const auto covered = session->pictureAt(0.8).rgba;
+    EXPECT_TRUE(covered != plain);
+    const Clip second = film.splitVideoClip(0.6, clip);
+    EXPECT_NE(second->aiMosaicArray, clip->aiMosaicArray);
+    EXPECT_TRUE(session->pictureAt(0.8).rgba == covered);
+    film.removeClip(second);
+    film.insertClipAtLast(second);
+    EXPECT_TRUE(session->pictureAt(0.8).rgba == covered);
 }
