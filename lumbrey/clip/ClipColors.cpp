@@ -1,6 +1,8 @@
 // The colours of a clip, and the look over it.
 #include <cstdint>
 #include <filesystem>
+#include <optional>
+#include <string_view>
 
 #include "kestrom/app/OrielClip.h"
 #include "kestrom/app/UxEffectManagers.h"
@@ -79,36 +81,59 @@ Look lookAt(const std::string& path, int before) {
     if (std::filesystem::is_directory(path)) return lookInFolder(path, before);
     if (path.ends_with("KzFilter")) return {kFilterFile, path};
     if (path.ends_with("videofx")) return {kSceneFile, path};
+    const std::string_view config = "/config.json";
+    if (path.ends_with(config)) return {kTemplate, path.substr(0, path.size() - config.size())};
     return {before, path};
+}
+
+// Nothing for a path without a file.
+std::optional<Look> findLook(const std::string& name, int before) {
+    if (name.find('/') == name.npos) return Look{kBuiltIn, name};
+    const std::string path = JqPlayerClip::relativeSandboxDocPath(name);
+    if (!JqPlayerClip::fileExists(path)) return {};
+    return lookAt(path, before);
 }
 
 }  // namespace
 
 void JqPlayerClip::addClipFilterWithName(const std::string& name) {
-    Look look{kBuiltIn, name};
-    if (name.find('/') != name.npos) {
-        const std::string path = relativeSandboxDocPath(name);
-        if (!fileExists(path)) return;
-        look = lookAt(path, filterEngineType);
-    }
-    filterEngineType = look.engine;
-    filterPath = look.path;
-    filterFullPath = look.engine == kSceneFile ? checkBestVideofxFilePath(look.path) : look.path;
+    const auto look = findLook(name, filterEngineType);
+    if (!look) return;
+    filterEngineType = look->engine;
+    filterPath = look->path;
+    filterFullPath = look->engine == kSceneFile ? checkBestVideofxFilePath(look->path) : look->path;
+    if (showFilter(look->engine, look->path)) setFilterPower(1);
+    if (!keyFrameArray().empty()) applyMovement();
+}
 
+void JqPlayerClip::addThemeFilterWithName(const std::string& name) {
+    const auto look = findLook(name, kBuiltIn);
+    if (!look) return;
+    hideFilter();  // with the strength that the user gave it
+    showFilter(look->engine, look->path);
+}
+
+void JqPlayerClip::removeThemeFilter() {
+    hideFilter();
+    applyFilter();
+}
+
+// Whether that made a new effect, which shows the look in full.
+bool JqPlayerClip::showFilter(int engine, const std::string& path) {
     const auto effects = orNone(videoClip()).getVideoEffectMgr();
-    if (!effects) return;
+    if (!effects) return false;
     constexpr int kQueue = 2;
-    if (look.engine == kBuiltIn || orNone(filter_).getEngineType() != look.engine) {
-        removeThemeFilter();
-        filter_ = look.engine == kBuiltIn ? effects->addBuiltInEffect(kQueue, name)
-                                          : effects->addEngineFilter(kQueue, look.engine);
-        setFilterPower(1);  // a new look is seen in full
+    const bool isNew = engine == kBuiltIn || orNone(filter_).getEngineType() != engine;
+    if (isNew) {
+        hideFilter();
+        filter_ = engine == kBuiltIn ? effects->addBuiltInEffect(kQueue, path)
+                                     : effects->addEngineFilter(kQueue, engine);
     }
     UxEngineFilter& filter = orNone(filter_);
-    if (look.engine == kFilterFile) filter.setEng1KzFilter(look.path);
-    if (look.engine == kSceneFile) filter.setEng23VideoFxFile(look.path);
-    if (look.engine == kTemplate) filter.setEng3ConfigPath(look.path + "/config.json");
-    if (!keyFrameArray().empty()) applyMovement();
+    if (engine == kFilterFile) filter.setEng1KzFilter(path);
+    if (engine == kSceneFile) filter.setEng23VideoFxFile(path);
+    if (engine == kTemplate) filter.setEng3ConfigPath(path + "/config.json");
+    return isNew;
 }
 
 void JqPlayerClip::setFilterPower(double power) {
@@ -117,13 +142,13 @@ void JqPlayerClip::setFilterPower(double power) {
 }
 
 void JqPlayerClip::removeFilter() {
-    removeThemeFilter();
+    hideFilter();
     filterPath.clear();
     filterFullPath.clear();
     setFilterPower(0);
 }
 
-void JqPlayerClip::removeThemeFilter() {
+void JqPlayerClip::hideFilter() {
     orNone(filter_).removeFromParent();
     filter_ = nullptr;
 }

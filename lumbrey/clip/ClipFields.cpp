@@ -70,6 +70,7 @@ const lumbrey::Fields& JqPlayerClip::fields() const {
         {"clipInfoRotation", &M::clipInfoRotation},
         {"clipTransitionIndex", &M::clipTransitionIndex},
         {"transitionName", &M::transitionName},
+        {"transitionDuration", &M::transitionDuration},
         {"clipAspect", &M::clipAspect},
         {"clipScale", &M::clipScale, &M::setClipScale},
         {"clipPositionToZero", &M::clipPositionToZero, &M::setClipPositionToZero},

@@ -15,12 +15,6 @@ namespace {
 
 const char* const kDefaultScene = "/1.videofx";
 
-// Both ways to write it are found in packages.
-bool hasSlots(const std::string& json) {
-    const auto has = [&](const char* key) { return json.find(key) != json.npos; };
-    return (has("slot_num") && has("slot_list")) || (has("userSlotNum") && has("slotList"));
-}
-
 }  // namespace
 
 void JqPlayerClip::configJsonModelWithDir(const std::string& path) {

@@ -95,7 +95,8 @@ void JqPlayerClip::setClipInTrackOut(double out) {
 
 double JqPlayerClip::duration() const {
     if (mediaType == Kind::kTransition)
-        return seconds(orNone(transitionClip).getTransitionDuration());
+        return isAlive(transitionClip) ? seconds(transitionClip->getTransitionDuration())
+                                       : transitionDuration;
     const OrielClip& clip = trackClip();
     const UxAVCommonEffect& effect = timed();
     return seconds(clip.getTrackOut() - clip.getTrackIn() + effect.getOutPoint() -

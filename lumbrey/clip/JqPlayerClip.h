@@ -298,7 +298,9 @@ public:
     // A look by its name, or a file or folder with one. A path without a file changes nothing.
     void addClipFilterWithName(const std::string& name);
     void removeFilter();
-    void removeThemeFilter();  // from the engine only
+    // A theme's look takes the place of the clip's own, which stays in the record and comes back.
+    void addThemeFilterWithName(const std::string& name);
+    void removeThemeFilter();
     Kept<double> filterPower = 1;
     void setFilterPower(double power);
     std::string filterPath, filterFullPath, filterName;
@@ -417,6 +419,7 @@ public:
 
     int64_t preUUID = -1;          // of the clip before a transition
     int clipTransitionIndex = -1;  // and its place
+    double transitionDuration = 0;  // that was last set
     std::string transitionName;
     bool mbCreateByTheme = false, isThemeHeader = false;
     bool isFreezeFrame = false, isEmptyClip = false;
@@ -458,6 +461,8 @@ private:
     void applyFades();
     void applySpeed();
     void applyFilter();
+    bool showFilter(int engine, const std::string& path);
+    void hideFilter();
     void applyMatting();
     void applyMovement();
     void applyColors();

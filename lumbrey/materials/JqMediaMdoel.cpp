@@ -69,6 +69,11 @@ std::shared_ptr<JqParserDataEffect> JqMediaMdoel::getTailClip() const {
     return firstEffect(*this, JqParserDataEffect::kTail);
 }
 
+bool lumbrey::hasSlots(const std::string& json) {
+    const auto has = [&](const char* key) { return json.find(key) != json.npos; };
+    return (has("slot_num") && has("slot_list")) || (has("userSlotNum") && has("slotList"));
+}
+
 const lumbrey::Fields& JqMediaMdoel::fields() const {
     using M = JqMediaMdoel;
     static const lumbrey::Fields fields{

@@ -57,6 +57,14 @@ struct LUMBREY_API JqMediaMdoel : JqBaseModel {
     void didReadJson() override;
 };
 
+namespace lumbrey {
+
+// A template with slots is for the third engine. Its description has both of two names, in one of
+// two spellings.
+LUMBREY_API bool hasSlots(const std::string& json);
+
+}  // namespace lumbrey
+
 // One scene of a theme that animates the whole film.
 struct LUMBREY_API JqAEMediaMdoel : JqBaseModel {
     std::string path;  // inside the scene's folder

@@ -17,7 +17,8 @@ struct LUMBREY_API JqParserDataEffect : JqBaseModel {
     int type = 0;
     std::string path;  // inside the theme
     int start_time = 0;
-    int end_time = 0;  // 99999999: the film's end
+    static constexpr int kFilmEnd = 99999999;
+    int end_time = 0;
     int duration = 0;
     bool isglobal = false;            // an effect on the whole film, not a sticker over it
     std::optional<double> play_mode;  // how the engine goes on after the effect's length

@@ -16,6 +16,19 @@ bool parse(const std::string& text, Json::Value& json) {
     }
 }
 
+void changeTexts(Json::Value& objects, const TextChange& change) {
+    for (Json::Value& object : objects) {
+        if (!object.isObject()) continue;
+        for (const std::string& property : object.getMemberNames()) {
+            Json::Value& value = object[property];
+            if (!value.isString()) continue;
+            std::string text = value.asString();
+            change(property, text);
+            value = text;
+        }
+    }
+}
+
 }  // namespace
 
 void copyFields(const JqBaseModel& from, JqBaseModel& to) {
@@ -38,12 +51,13 @@ std::string archive(const JqBaseModel& record) {
     return Json::writeString(format, archive);
 }
 
-bool unarchive(const std::string& text, JqBaseModel& record) {
+bool unarchive(const std::string& text, JqBaseModel& record, const TextChange& change) {
     Json::Value archive;
     parse(text, archive);
     if (!archive.isObject() || !archive["objects"].isArray()) return false;
-    const Json::Value& objects = archive["objects"];
+    Json::Value& objects = archive["objects"];
     if (objects.empty() || !objects[0].isObject()) return false;
+    if (change) changeTexts(objects, change);
     ObjectReader(objects).fill(record, objects[0]);
     return true;
 }

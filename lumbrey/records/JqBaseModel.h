@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -46,8 +47,11 @@ LUMBREY_API void clearFields(JqBaseModel& record);
 LUMBREY_API std::string archive(const JqBaseModel& record);
 
 // Fills the record from such a text, and clears what isn't there. The text may be damaged: what
-// can't be read is left out. False when nothing can.
-LUMBREY_API bool unarchive(const std::string& text, JqBaseModel& record);
+// can't be read is left out. False when nothing can. Before that, `change` may give each text that
+// is a property another value.
+using TextChange = std::function<void(const std::string& property, std::string& value)>;
+LUMBREY_API bool unarchive(const std::string& text, JqBaseModel& record,
+                           const TextChange& change = {});
 
 // Fills the record from the JSON object that describes a material, property by property. False for
 // anything else than an object.
