@@ -200,8 +200,12 @@ const lumbrey::Fields& JqFilm::fields() const {
         {"globalEffect", &M::globalEffect},
         {"timelineType", &M::timelineType},
         {"themeClipCutMode", &M::themeClipCutMode},
+        {"themeDraw", &M::themeDraw},
+        {"themeShift", &M::themeShift},
         {"aiImageJson", &M::aiImageJson},
         {"isAiITG", &M::isAiITG},
+        {"aiAutoWarpTextModelArray", &M::aiAutoWarpTextModelArray},
+        {"filmSize", &M::filmSize},
     };
     return fields;
 }

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "lumbrey/clip/JqPlayerClip.h"
+#include "lumbrey/materials/JqAIImageModel.h"
 #include "lumbrey/session/JqExportData.h"
 
 // All that a draft keeps of the user's film: its items in one list a kind, and its theme. This is
@@ -74,11 +75,18 @@ struct LUMBREY_API JqFilm : JqBaseModel {
     bool trackHeaderFlag = true, trackTailFlag = true;  // whether header and tail are wanted
     std::vector<std::string> pipTextArray;              // texts beside the user's pictures
     std::shared_ptr<JqParserDataEffect> headEffect, tailEffect, globalEffect;
-    std::string aiImageJson;  // what a film made from a description was made of
-    bool isAiITG = false;     // whether it is one
+    int themeDraw = 0;      // decides which transitions come where a theme wants chance
+    double themeShift = 0;  // how far a header has moved the user's overlays back
+
+    // --- A film made from a description ---
+
+    std::string aiImageJson;
+    bool isAiITG = false;
+    std::vector<std::shared_ptr<JqAiAtuoVideoTextModel>> aiAutoWarpTextModelArray;  // captions
 
     // --- The rest ---
 
+    lumbrey::Size filmSize;        // the film's shape; without one, each view gives it its own
     lumbrey::Size renderViewSize;  // of the preview
     double viewAspect = 0;
     int proportionType = 0;  // kept for the host, like the next one

@@ -11,6 +11,7 @@
 #include "kestrom/app/UxWaveForm.h"
 #include "lumbrey/jobs/JqAudioSampleModel.h"
 #include "lumbrey/session/JqFilm.h"
+#include "platform/PhotoLibrary.h"
 
 // Hears of the preview.
 struct JqPlayerManagerPlayerControlDelegate {
@@ -38,6 +39,11 @@ class LUMBREY_API JqPlayerManager : public JqFilm,
                                     public UxWaveFormCallback,
                                     public std::enable_shared_from_this<JqPlayerManager> {
 public:
+    // Hears which media of a draft are only in the cloud, whether there are any, and which items
+    // they belong to.
+    using CloudCallback = std::function<void(const std::vector<platform::PhotoLibrary::Asset>&,
+                                             bool any, const Clips& items)>;
+
     static std::shared_ptr<JqPlayerManager> create();
     ~JqPlayerManager() override;
 
@@ -83,8 +89,33 @@ public:
     static std::string createImgWithColor(lumbrey::Color color, lumbrey::Rect rect,
                                           const std::string& folder);
 
+    // --- Overlays ---
+
+    // Each makes an item and puts it into the film. The rest is set on the item.
+    Clip addPIPWithFilePath(const std::string& path, bool isVideo);
+    Clip addStickerWithPath(const std::string& path, int mediaType);  // drawings, watermarks too
+    void removeStickerWith(const std::string& path);
+    Clip addSubTitleWithText(const std::string& text);
+    Clip addDynSubtitleWithText(const std::string& text);  // crosses the frame
+    // From packages: a text (9) or a text as watermark (17), an effect, and what covers a part of
+    // the film, which without a folder takes the colours around it.
+    Clip addFxSubtitleWithfxPath(const std::string& folder, const std::string& text, int mediaType);
+    Clip addFXClipWithFilePath(const std::string& folder);
+    Clip addMosicaClipWithFilePath(const std::string& folder);
+    static int findMediaIDWithPath(const std::string& path);  // .../1234/folder: 1234
+    void updateCustomWaterMarkDuration(double end);
+    // Lets the clip that is shown move and grow. Nothing takes that back.
+    void photoMoveMode(bool);
+
     // --- Transitions ---
 
+    // A package's transition, after the clip at a place of mainTrackVideoArray(). It replaces the
+    // one that is there. Null where no clip is.
+    Clip addTransition(const std::string& folder, int index);
+    // The same for an item that has read its package; slots are those of a theme's scene.
+    void initTransEngineWithClip(const Clip& transition, int index,
+                                 const std::vector<EESlotSetting>& slots = {});
+    void adjustTransitionDuration(double seconds, const Clip& transition);
     bool hasTransiontionAtClip(const Clip& clip, bool front) const;
     Clip getTransitionClip(const Clip& clip) const;  // the one after the clip; null without one
     void removeTransitionClip(const Clip& transition);
@@ -162,14 +193,46 @@ public:
 
     // --- Drafts ---
 
+    // Puts the film away. A file that is there stays as it is until the new one is complete. False
+    // when it can't be written.
+    bool saveDraft(const std::string& path) const;
+    // The film of such a file, in a session of its own; null when it isn't a draft. Media that lay
+    // beside the draft may have moved with it. What is missing is named in the log, and its item
+    // stays, for the host to bring the file or to remove it.
+    static std::shared_ptr<JqPlayerManager> openDraft(const std::string& path,
+                                                      const CloudCallback& callback = {});
+    // The same from the record alone, whose items become those of the new session.
+    static std::shared_ptr<JqPlayerManager> unArchivePlayerManagerWith(
+        const JqFilm& record, const CloudCallback& callback = {});
+    // The same film again, with items of its own.
+    std::shared_ptr<JqPlayerManager> mutableCopy() const;
     bool creatByDraft = false;   // opened from one, and not shown yet
     bool fromeOldDraft = false;  // whose overlays have their places in the old way
     void updateAllOverlayPosition();
     // Fits the user's watermarks to a canvas of another size.
     void changeCustomWaterMarkRect(lumbrey::Size canvas);
 
+    // --- Themes ---
+
+    // Restyles the film as a theme's folder says, in place of the theme that it has. The texts are
+    // those of header and tail; without them, the ordinary type has its own.
+    enum TimelineType { kOrdinary = 0, kFixedLengths = 2, kBeatSync, kPictureTexts };
+    void addThemeTimeline(const std::string& folder, const std::optional<std::string>& header,
+                          const std::optional<std::string>& tail, int timelineType);
+    // Takes all of it away but the lengths, scales and backgrounds that it gave the clips.
+    void removeCurrentTheme();
+    // The same theme once more, for clips or texts that have changed. Its music stays.
+    void reloadCurrentTheme(const std::string& folder);
+    bool themeReloadNeedUpdateMusic = true;
+    void updatePIPText(const std::vector<std::string>& texts);  // of kPictureTexts
+    void updateGloabalBackground(int code);  // 1: white, 2: black, 3: the clips, blurred
+    static std::shared_ptr<JqMediaMdoel> playerManagerConfigJsonModelWithDir(
+        const std::string& folder);
+
     // --- For themes and effects ---
 
+    lumbrey::Size canvasSize() const;  // the film's shape, a thousand high
+    static std::string checkWebpFilePath(const std::string& path);  // a scene's animation
     static float getThemeTypeSize(int type);                   // the aspect of a kind of canvas
     static std::string getScaleFilesWithAspect(float aspect);  // "16-9" for 9 / 16, and so on
     static std::string getLanguageCode();                      // of the names in packages
@@ -210,6 +273,16 @@ private:
     void connectSticker(JqPlayerClip& clip, int queue);
     void connectFxSubtitle(JqPlayerClip& clip);
     void connectFXandFXClip(JqPlayerClip& clip);
+    Clip addItem(int mediaType, const std::string& path);
+    // Changes a transition, and with it the film's length. What lies over a theme's tail goes
+    // along.
+    void changeTransition(const std::function<void()>& change);
+    void applyTheme(const std::string& folder, bool isStored);
+    void clearTheme();
+    void configJsonModelWithDir(const std::string& folder);
+    void themeUpdateOverlay();
+    void restoreTheme(const JqFilm& record);
+    void restoreTransitions(const JqFilm& record);
     // The opposite: the record takes its times along, and all objects of the engine go.
     void disconnect(JqPlayerClip& clip);
     // Gives an item mosaics of its own, where those in its list are another's or were removed.
@@ -223,8 +296,6 @@ private:
     void updateFollowers();
     void changeVoice(JqPlayerClip& clip);
     static std::string newPicturePath(const std::string& folder);
-    // The shape that packages choose their scenes by.
-    lumbrey::Size canvasSize() const;
     void takeShapeOfView();
     void compile();  // exports as exportSettings says
 

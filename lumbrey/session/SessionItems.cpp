@@ -123,7 +123,7 @@ JqFilm::Clip JqPlayerManager::getTransitionClip(const Clip& clip) const {
 
 void JqPlayerManager::removeTransitionClip(const Clip& transition) {
     const Clip removed = transition;
-    disconnect(*removed);
+    changeTransition([&] { disconnect(*removed); });
     std::erase(transitionArray, removed);
 }
 

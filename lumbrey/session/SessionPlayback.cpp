@@ -36,6 +36,7 @@ void JqPlayerManager::takeShapeOfView() {
 }
 
 void JqPlayerManager::setTimelineWindowSize(Size size) {
+    filmSize = size;
     timeline_->changeVideoSize(int(size.width), int(size.height));
 }
 

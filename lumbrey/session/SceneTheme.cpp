@@ -1,0 +1,109 @@
+// Themes that animate the whole film: a folder for each shape of film, with scenes for clips,
+// transitions, header, tail and the whole.
+#include <algorithm>
+#include <cmath>
+
+#include "lumbrey/clip/Handles.h"
+#include "lumbrey/session/ThemeBuilder.h"
+#include "lumbrey/utils/TextFile.h"
+
+using namespace lumbrey;
+using Kind = JqMediaType;
+
+namespace {
+
+// The height over the width of the theme's shape that is nearest to the film's. A theme that names
+// none may have it all the same.
+float nearestShape(const std::vector<double>& codes, float shape) {
+    float nearest = shape;
+    float distance = INFINITY;
+    for (const double code : codes) {
+        const float known = JqPlayerManager::getThemeTypeSize(int(code));
+        if (std::abs(known - shape) >= distance) continue;
+        nearest = known;
+        distance = std::abs(known - shape);
+    }
+    return nearest;
+}
+
+}  // namespace
+
+void ThemeBuilder::addScenes() {
+    const JqMediaMdoel& theme = *film_.themeModel;
+    const auto shape = float(film_.canvasSize().height / film_.canvasSize().width);
+    const std::string folder = folder_ +
+                               JqPlayerManager::getScaleFilesWithAspect(nearestShape(
+                                   theme.supportSizes.value_or(std::vector<double>()), shape)) +
+                               "/";
+    const auto forEachClip = [&](const auto& entries, auto add) {
+        for (size_t i = 0; i < film_.videoArray.size() && !entries.empty(); ++i)
+            if (const auto scene = readScene(folder + entries[i % entries.size()]->configPath))
+                add(*scene, film_.videoArray[i]);
+    };
+    if (theme.filter)
+        forEachClip(theme.filter->pathList, [&](const Scene& scene, const Clip& clip) {
+            clip->addThemeFilterWithName(scene.folder + "/config.json");
+        });
+    forEachClip(theme.pip, [&](const Scene& scene, const Clip& clip) {
+        const auto effect =
+            orNone(orNone(clip->videoClip()).getVideoEffectMgr()).addEngineEffect(kClipQueue, 3);
+        if (!effect) return;
+        effect->setClipRangeMode(true);
+        effect->setJsonDuration(int64_t(scene.model->duration) * 1000);
+        effect->setEng23VideoFxFile(scene.file());
+        effect->setEng3Slots(scene.slots);
+    });
+    if (theme.transition)
+        forEachClip(theme.transition->pathList, [&](const Scene& scene, const Clip& clip) {
+            if (clip == film_.videoArray.back() || hasOwnTransition(clip)) return;
+            film_.initTransEngineWithClip(makeTransition(scene.file(), 3, scene.model->duration),
+                                          orNone(clip->videoClip()).getIndex(), scene.slots);
+        });
+
+    for (const bool isEffect : {true, false}) {
+        const auto& scenes = isEffect ? theme.global : theme.global_sticker;
+        const auto scene =
+            scenes.empty() ? std::nullopt : readScene(folder + scenes[0]->configPath);
+        if (scene) addScene(*scene);
+    }
+    for (const bool isHeader : {true, false}) {
+        const auto& entry = isHeader ? theme.header : theme.tail;
+        const bool isWanted = isHeader ? film_.trackHeaderFlag : film_.trackTailFlag;
+        const auto scene = entry && isWanted ? readScene(folder + entry->configPath) : std::nullopt;
+        if (!scene) continue;
+        const int length = scene->model->duration;
+        if (scene->model->userSlotNum == 0)
+            addClip(Kind::kImage, defaultPicture(), length, isHeader);
+        const Clip clip = addScene(*scene);
+        const double end = film_.timelineDuration();
+        clip->isThemeHeader = isHeader;
+        clip->setClipInTrackIn(isHeader ? 0 : std::max(end - length / 1000.0, 0.0));
+        clip->setClipInTrackOut(isHeader ? length / 1000.0 : end);
+    }
+}
+
+std::optional<ThemeBuilder::Scene> ThemeBuilder::readScene(const std::string& description) {
+    Scene scene;
+    scene.model = fromJson<JqAEMediaMdoel>(readText(description));
+    if (!scene.model) return {};
+    scene.folder = description.substr(0, description.rfind('/'));
+    for (const auto& entry : scene.model->slotList) {
+        EESlotSetting slot = makeSlot(*entry);
+        slot.layoutmode = entry->layoutmode;
+        slot.premultied = entry->premultied;
+        slot.keepsize = entry->keepResolution;
+        const std::string material = scene.folder + "/" + entry->mediaSource;
+        if (!entry->mediaSource.empty() && JqPlayerClip::fileExists(material)) {
+            if (entry->type == "buildIn") slot.setMaterialString(material);
+            if (entry->type == "text") slot.setTextConfig(material);
+        }
+        scene.slots.push_back(slot);
+    }
+    return scene;
+}
+
+JqFilm::Clip ThemeBuilder::addScene(const Scene& scene) {
+    JqParserDataEffect design;
+    design.duration = scene.model->duration;
+    return addFxClip(scene.file(), design, scene.model.get());
+}

@@ -1,0 +1,172 @@
+// Putting a film away, and opening it again.
+#include <syslog.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+
+#include "lumbrey/clip/Handles.h"
+#include "lumbrey/session/JqPlayerManager.h"
+#include "lumbrey/utils/TextFile.h"
+#include "platform/FileReplacement.h"
+
+using namespace lumbrey;
+namespace fs = std::filesystem;
+
+namespace {
+
+bool isGone(const std::string& path) {
+    return !path.empty() && !JqPlayerClip::fileExists(path.substr(0, path.find('#'))) &&
+           !JqPlayerClip::fileExists(path);
+}
+
+// A file that isn't at its place any more may have moved together with the draft:
+//   /home/ann/trip/films/sea.mp4  ->  /mnt/trip/films/sea.mp4, for a draft in /mnt/trip
+void findBeside(const fs::path& folder, std::string& path) {
+    if (!path.starts_with('/') || !isGone(path)) return;
+    for (size_t part = 0; part != path.npos; part = path.find('/', part + 1)) {
+        const std::string moved = (folder / path.substr(part + 1)).string();
+        if (part + 1 == path.size() || isGone(moved)) continue;
+        path = moved;
+        return;
+    }
+}
+
+void reportMissing(const JqPlayerClip& clip) {
+    for (const std::string& path : {clip.clipFilePath(), clip.audioChangeFile, clip.mattingPath,
+                                    clip.bKImageFilePath(), clip.textFontFilePath()})
+        if (isGone(path)) syslog(LOG_WARNING, "draft: missing %s", path.c_str());
+}
+
+int countHeaders(const JqFilm& film) {
+    return int(std::ranges::count_if(film.themeHeadandTailArray,
+                                     [](const auto& clip) { return clip->isThemeHeader; }));
+}
+
+}  // namespace
+
+bool JqPlayerManager::saveDraft(const std::string& path) const {
+    platform::FileReplacement file(path);
+    if (file.create() != 0) return false;
+    std::ofstream draft(file.partPath(), std::ios::binary);
+    draft << lumbrey::archive(*this);
+    draft.close();
+    return draft && file.finish() == 0;
+}
+
+std::shared_ptr<JqPlayerManager> JqPlayerManager::openDraft(const std::string& path,
+                                                            const CloudCallback& callback) {
+    const fs::path folder = fs::absolute(path).parent_path();
+    const auto find = [&](const std::string& property, std::string& value) {
+        if (property.find("Path") != property.npos || property.find("File") != property.npos)
+            findBeside(folder, value);
+    };
+    JqFilm record;
+    if (!unarchive(readText(path), record, find)) return nullptr;
+    return unArchivePlayerManagerWith(record, callback);
+}
+
+std::shared_ptr<JqPlayerManager> JqPlayerManager::mutableCopy() const {
+    JqFilm record;
+    unarchive(archive(*this), record);
+    return unArchivePlayerManagerWith(record);
+}
+
+std::shared_ptr<JqPlayerManager> JqPlayerManager::unArchivePlayerManagerWith(
+    const JqFilm& record, const CloudCallback& callback) {
+    const auto session = create();
+    JqPlayerManager& film = *session;
+    film.creatByDraft = true;
+    film.proportionType = record.proportionType;
+    film.useBestModel = record.useBestModel;
+    film.renderViewSize = record.renderViewSize;
+    film.viewAspect = record.viewAspect;
+    film.aiImageJson = record.aiImageJson;
+    film.isAiITG = record.isAiITG;
+    film.aiAutoWarpTextModelArray = record.aiAutoWarpTextModelArray;
+
+    // The shape comes first: packages have a scene for each, and sizes are shares of it.
+    const Size size = record.filmSize.width > 0 ? record.filmSize : record.renderViewSize;
+    if (size.width > 0 && size.height > 0) film.setTimelineWindowSize(size);
+    for (const Clips* list :
+         {&record.videoArray, &record.musicArray, &record.soundArray, &record.dubArray,
+          &record.stickerArray, &record.subTitleArray, &record.drawingStickerArray,
+          &record.fxSubTitleArray, &record.dynSubTitleArray, &record.mosaicArray, &record.fxArray,
+          &record.overlayVideoArray, &record.warterMarkArray, &record.customWarterMarkArray})
+        for (const Clip& clip : *list) {
+            reportMissing(*clip);
+            film.insertClipAtLast(clip);
+        }
+    film.restoreTheme(record);
+    film.restoreTransitions(record);
+
+    std::vector<platform::PhotoLibrary::Asset> assets;
+    Clips items;
+    for (const Clip& clip : film.videoArray) {
+        if (!clip->mbFromAssetLibrary || clip->assetIdentifier.empty()) continue;
+        const auto asset = platform::PhotoLibrary::current().find(clip->assetIdentifier);
+        if (!asset || !asset->isInCloud) continue;
+        assets.push_back(*asset);
+        items.push_back(clip);
+    }
+    if (callback) callback(assets, !assets.empty(), items);
+    return session;
+}
+
+void JqPlayerManager::restoreTheme(const JqFilm& record) {
+    trackHeader = record.trackHeader;
+    trackTail = record.trackTail;
+    trackHeaderFlag = record.trackHeaderFlag;
+    trackTailFlag = record.trackTailFlag;
+    themeClipCutMode = record.themeClipCutMode;
+    themeDraw = record.themeDraw;
+    themeShift = record.themeShift;
+    if (record.themePath.empty()) return;
+
+    const std::string folder = JqPlayerClip::relativeSandboxDocPath(record.themePath);
+    if (isGone(folder)) {
+        syslog(LOG_WARNING, "draft: missing %s", folder.c_str());
+        themeUpdateOverlay();
+        return;
+    }
+    timelineType = record.timelineType;
+    pipTextArray = record.pipTextArray;
+    applyTheme(folder, true);
+
+    // The user may have changed the theme's texts.
+    const size_t count = std::min(themeHTTextArray.size(), record.themeHTTextArray.size());
+    for (size_t i = 0; i < count; ++i) {
+        const JqPlayerClip& stored = *record.themeHTTextArray[i];
+        JqPlayerClip& text = *themeHTTextArray[i];
+        if (text.mediaType != JqMediaType::kFxSubtitle || stored.mediaType != text.mediaType)
+            continue;
+        text.setClipText(stored.clipText());
+        text.setTextFont(stored.textFont());
+        text.setTextFontFilePath(stored.textFontFilePath());
+        text.setTextColor(stored.textColor());
+    }
+}
+
+// Those that the theme has made again are there already: only their lengths are the user's.
+void JqPlayerManager::restoreTransitions(const JqFilm& record) {
+    const int shift = countHeaders(*this) - countHeaders(record);
+    const auto isAt = [&](int index) {
+        return [=](const Clip& clip) { return clip->clipTransitionIndex == index; };
+    };
+    for (const Clip& made : Clips(transitionArray))
+        if (std::ranges::none_of(record.transitionArray, isAt(made->clipTransitionIndex - shift)))
+            removeTransitionClip(made);
+
+    for (const Clip& stored : record.transitionArray) {
+        const int index = stored->clipTransitionIndex + shift;
+        const double length = stored->transitionDuration;
+        if (!stored->mbCreateByTheme && getClipFromArray(index, mainTrackVideoArray())) {
+            reportMissing(*stored);
+            stored->canvasSize = canvasSize();
+            stored->configJsonModelWithDir(stored->clipFilePath());
+            initTransEngineWithClip(stored, index);
+        }
+        const auto shown = std::ranges::find_if(transitionArray, isAt(index));
+        if (length > 0 && shown != transitionArray.end()) adjustTransitionDuration(length, *shown);
+    }
+}

@@ -1,0 +1,141 @@
+// Themes come and go here; ThemeBuilder knows what they are made of.
+#include <algorithm>
+#include <random>
+
+#include "lumbrey/clip/Handles.h"
+#include "lumbrey/records/Times.h"
+#include "lumbrey/session/ThemeBuilder.h"
+
+using namespace lumbrey;
+using Kind = JqMediaType;
+
+void JqPlayerManager::addThemeTimeline(const std::string& folder,
+                                       const std::optional<std::string>& header,
+                                       const std::optional<std::string>& tail, int type) {
+    if (!themePath.empty()) removeCurrentTheme();
+    timelineType = type;
+    if (type == kOrdinary) {
+        const bool isChinese = currentLanguageIszhCN();
+        trackHeader = header.value_or(isChinese ? "我的视频" : "My Video");
+        trackTail = tail.value_or(isChinese ? "谢谢观看" : "Thanks for Watching");
+    }
+    themeDraw = int(std::random_device()() >> 1);
+    applyTheme(folder, false);
+}
+
+void JqPlayerManager::applyTheme(const std::string& folder, bool isStored) {
+    themePath = folder;
+    configJsonModelWithDir(folder);
+    if (themeModel) {
+        ThemeBuilder theme(*this, isStored);
+        theme.build();
+        if (!creatByDraft && themeReloadNeedUpdateMusic) theme.addMusic();
+    }
+    themeUpdateOverlay();
+    themeReloadNeedUpdateMusic = true;
+}
+
+void JqPlayerManager::reloadCurrentTheme(const std::string& folder) {
+    if (folder.empty()) return;
+    const int draw = themeDraw;
+    const auto texts = folder == themePath ? pipTextArray : std::vector<std::string>();
+    themeReloadNeedUpdateMusic = false;
+    clearTheme();
+    themeDraw = draw;
+    pipTextArray = texts;
+    applyTheme(folder, false);
+}
+
+void JqPlayerManager::removeCurrentTheme() {
+    clearTheme();
+    themeUpdateOverlay();
+}
+
+void JqPlayerManager::clearTheme() {
+    constexpr int kClipQueue = 4;
+    for (const Clip& clip : mainTrackVideoArray()) {
+        if (clip->mbCreateByTheme) {
+            removeClip(clip);
+            continue;
+        }
+        OrielVideoClip& shown = orNone(clip->videoClip());
+        orNone(shown.getVideoEffectMgr()).removeAllEffect(kClipQueue);
+        clip->removeThemeFilter();
+    }
+    for (const Clip& clip : Clips(transitionArray))
+        if (clip->mbCreateByTheme) removeTransitionClip(clip);
+    for (const Clip& clip : Clips(themeHTTextArray)) removeClip(clip, themeHTTextArray);
+    if (themeReloadNeedUpdateMusic)
+        for (const Clip& clip : Clips(musicArray))
+            if (clip->mbCreateByTheme) removeClip(clip);
+    if (timelineType == kBeatSync && themeModel) ThemeBuilder::removeTemplate(*this);
+
+    themePath.clear();
+    themeFullPath.clear();
+    themeModel = nullptr;
+    globalEffect = headEffect = tailEffect = nullptr;
+    pipTextArray.clear();
+    themeDraw = 0;
+}
+
+void JqPlayerManager::configJsonModelWithDir(const std::string& folder) {
+    const std::string json = fileTranslateToJson(folder);
+    const auto model = fromJson<JqMediaMdoel>(json);
+    if (!model) return;
+    themeModel = model;
+    const bool isThird = hasSlots(json) || !model->eeVersion.empty();
+    themeEngineType = isThird ? 3 : model->EngineType ? 2 : 1;
+    themeFullPath = themeEngineType == 1 ? folder : folder + "/1.videofx";
+}
+
+std::shared_ptr<JqMediaMdoel> JqPlayerManager::playerManagerConfigJsonModelWithDir(
+    const std::string& folder) {
+    const auto model = fromJson<JqMediaMdoel>(fileTranslateToJson(folder));
+    return model ? model : std::make_shared<JqMediaMdoel>();
+}
+
+std::string JqPlayerManager::checkWebpFilePath(const std::string& path) {
+    std::string file = path.ends_with("videofx") ? path : path + "/1.videofx";
+    const std::string ending = ".videofx";
+    if (const size_t place = file.find(ending); place != file.npos)
+        file.replace(place, ending.size(), ".webp");
+    return file;
+}
+
+void JqPlayerManager::updatePIPText(const std::vector<std::string>& texts) {
+    if (!themeModel) return;
+    pipTextArray = texts;
+    ThemeBuilder::showPictureTexts(*this);
+}
+
+void JqPlayerManager::updateGloabalBackground(int code) {
+    enum { kWhite = 1, kBlack, kBlurred };
+    for (const Clip& clip : videoArray) {
+        if (code == kBlurred) {
+            clip->bKClipBlurflag = true;
+            clip->setBKBlurValue(4);
+        } else if (code == kWhite || code == kBlack) {
+            const float grey = code == kWhite ? 1 : 0;
+            clip->setBkColor(Color{grey, grey, grey, 1});
+        }
+    }
+}
+
+// Items over the clips stay with them when a header pushes those back, and when it goes.
+//         S                              S
+//   |  A  |  B  |  ->  | header |  A  |  B  |
+void JqPlayerManager::themeUpdateOverlay() {
+    double shift = 0;
+    for (const Clip& clip : themeHeadandTailArray)
+        if (clip->isThemeHeader) shift += clip->duration();
+    const double change = shift - std::exchange(themeShift, shift);
+    if (change == 0) return;
+    for (const Clips* list :
+         {&fxArray, &stickerArray, &drawingStickerArray, &subTitleArray, &dynSubTitleArray,
+          &fxSubTitleArray, &overlayVideoArray, &mosaicArray})
+        for (const Clip& clip : *list) {
+            const double length = clip->duration();
+            clip->setClipInTrackIn(std::max(clip->clipInTrackIn() + change, 0.0));
+            clip->setClipInTrackOut(clip->clipInTrackIn() + length);
+        }
+}

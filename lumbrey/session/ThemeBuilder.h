@@ -1,0 +1,78 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "lumbrey/session/JqPlayerManager.h"
+
+// Gives a film what its theme says: effects and scenes that the engine plays, and clips, texts,
+// transitions and music that the theme makes. JqPlayerManager::removeCurrentTheme() is the
+// opposite.
+class ThemeBuilder {
+public:
+    // A film from a draft has the lengths, scales and backgrounds of its clips already.
+    ThemeBuilder(JqPlayerManager& film, bool hasStoredClips)
+        : film_(film), folder_(film.themePath + "/"), hasStoredClips_(hasStoredClips) {}
+
+    void build();  // as the film's themeModel and timelineType say
+    void addMusic();
+    // Draws the texts of kPictureTexts: those that the film has, then the theme's own.
+    static void showPictureTexts(JqPlayerManager& film);
+    // Of kBeatSync. The clips keep their lengths, but follow one another again.
+    static void removeTemplate(JqPlayerManager& film);
+
+private:
+    using Clip = JqFilm::Clip;
+    using Effects = std::vector<std::shared_ptr<JqParserDataEffect>>;
+
+    // --- Ordinary themes: effects in folders of their own ---
+
+    void addEffects();
+    void fixClips();  // their lengths and scales
+    void addClipEffects(const Effects& effects);
+    void addTransitions(const Effects& effects);
+    // An effect where the first one says, but for its beginning, as the second one is designed.
+    void addOverlay(const JqParserDataEffect& place, const JqParserDataEffect& design, int begin);
+    void addHeader(const JqParserDataEffect& effect);
+    void addTail(const JqParserDataEffect& effect);
+    Clip addText(const std::string& text, const JqParserDataEffect& effect);
+    std::string templateOf(const JqParserDataEffect& effect) const;
+    std::string sceneFor(const std::string& folder) const;  // the one for the film's shape
+
+    // --- Themes that animate the whole film: scenes for the third template engine ---
+
+    struct Scene {
+        std::string file() const { return folder + "/" + model->path; }
+        std::string folder;
+        std::shared_ptr<JqAEMediaMdoel> model;
+        std::vector<EESlotSetting> slots;
+    };
+    void addScenes();
+    static std::optional<Scene> readScene(const std::string& description);
+    Clip addScene(const Scene& scene);  // over the film
+
+    // --- Themes in step with music: one template over all clips ---
+
+    void addTemplate();
+
+    // --- All of them ---
+
+    enum Queue { kClipQueue = 4, kThemeQueue = 5 };
+    static EESlotSetting makeSlot(const JqAESlotListParserData& slot);
+    void placeClip(JqPlayerClip& clip, float aspect) const;
+    // On the main track; null when there is no such file.
+    Clip addClip(int mediaType, const std::string& path, int milliseconds, bool isHeader);
+    static std::string defaultPicture();
+    // Over the film. With a scene, that one's description says what is seen.
+    Clip addFxClip(const std::string& path, const JqParserDataEffect& effect,
+                   const JqAEMediaMdoel* scene = nullptr);
+    static Clip makeTransition(const std::string& path, int engine, int milliseconds);
+    bool hasOwnTransition(const Clip& clip) const;  // made by the user
+
+    JqPlayerManager& film_;
+    const std::string folder_;
+    const bool hasStoredClips_;
+    int engine_ = 0;  // that plays an ordinary theme's effects for clips
+};
