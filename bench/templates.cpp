@@ -122,6 +122,7 @@ int main() {
     for (const char* text : {"/0.json", "/1.json", "/2.json"})
         writeSlotText(folder + text, "Ein Tag am Meer", kMoving);
     const auto host = std::make_shared<TemplateHost>();
+    const auto output = bench.picture(kUpright);
     double plain = 0;
     for (const int texts : {0, 3}) {
         std::vector<int> slots{1};
@@ -141,7 +142,7 @@ int main() {
         int64_t t = 0;
         const auto next = [&] {
             VideoCustomRenderInfo info(true, t, 2'000'000, upright->colorTexture.get(),
-                                       bench.picture(kUpright).get(), false);
+                                       output.get(), false);
             film.render(env, info);
             t += 33'333;
         };

@@ -33,6 +33,9 @@ inline Eigen::Matrix4f textMatrix(const Eigen::Matrix4f& first, const Eigen::Mat
 }
 
 // What places an object in the frame, when the host places the whole scene by a matrix of its own.
+// The host's comes first: scenes that can be placed gather their parts in a canvas and draw that as
+// one square, which its own matrix then enlarges, and may turn over, to fill the frame. What hosts
+// ask for is measured for that; parts drawn without a canvas would be placed one by one.
 inline Eigen::Matrix4f objectInFrame(const Eigen::Matrix4f& host, const Eigen::Matrix4f& object) {
     return host.transpose() * object;
 }

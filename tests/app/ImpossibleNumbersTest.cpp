@@ -21,6 +21,7 @@
 #include "tests/app/Host.h"
 #include "tests/support/ColourNetworks.h"
 #include "tests/support/Fixtures.h"
+#include "tests/support/SlotTemplate.h"
 #include "tests/support/TemporaryFile.h"
 
 namespace {
@@ -175,6 +176,28 @@ const std::pair<const char*, Setter> kSetters[] = {
          if (const auto transition = f.track->addEngineTransition(1, 0))
              transition->setTransitionDuration(n.t), transition->setEng1EffectDir(folder);
          f.track->addEngineTransition(n.i, n.i), f.track->addEngVideoTemplate(n.i);
+     }},
+    {"template",
+     [](Film& f, const Numbers& n) {
+         static const std::string scene =
+             writeSlotScene(temporaryFile("impossible.videofx"), {1, 2});
+         const auto effects = f.context->getTimeline()->getVideoEffectMgr();
+         const auto second = effects->addEngineEffect(0, 2), third = effects->addEngineEffect(1, 3);
+         const auto filter = effects->addEngineFilter(2, 2 + n.i % 2);
+         for (const auto& effect : {second, third}) {
+             effect->setEng23VideoFxFile(scene), effect->setJsonDuration(n.t);
+             effect->setEng2JsonEffectRange(n.t, ~n.t), effect->setJsonPlayMode(n.i);
+             effect->setUserParams(n.i, n.f), effect->getParamsName("en", n.i);
+         }
+         if (filter) filter->setEng2FilterType(n.i), filter->setPower(n.f);
+         EESlotSetting slot;
+         slot.num = slot.swdecthreads = n.i, slot.layerIn = n.t, slot.loop = true;
+         slot.setMaterialString(fixture("red.mp4")), slot.setTime(n.t / 2, n.t);
+         third->setEng3Slots({slot}), third->setEng3SolidSlotColor(n.i, {n.f, 0, 0, 1});
+         const auto text =
+             f.context->getTimeline()->getVideoStickerMgr()->addEngineSubtitleSticker(3, 2);
+         text->setEng23VideoFxFile(scene), text->setEng2JsonCharDuration(n.t);
+         text->setEng2JsonSceneDuration(n.t), text->getTextAttributeConfiger()->setText("Text");
      }},
     {"caption",
      [](Film& f, const Numbers& n) {

@@ -34,6 +34,47 @@ protected:
         return (value(5, 5, 0) + 1) / 5;
     }
 
+    // A white square, up to that far from the middle, which its own matrix enlarges.
+    static std::string squareScene(const std::string& path, float half,
+                                   const Eigen::Vector2f& scale) {
+        SceneWriter scene(10);
+        const auto square = scene.addMesh({{-half, -half, 0, 0, 0},
+                                           {half, -half, 0, 1, 0},
+                                           {half, half, 0, 1, 1},
+                                           {-half, half, 0, 0, 1}},
+                                          {0, 1, 2, 0, 2, 3});
+        const auto white = scene.addShader(
+            "#version 300 es\n"
+            "layout(location = 0) in vec3 position; uniform mat4 hlslcc_mtx4x4unity_ObjectToWorld;"
+            "void main() { gl_Position = vec4(position, 1) * hlslcc_mtx4x4unity_ObjectToWorld; }",
+            "#version 300 es\n"
+            "precision mediump float; out vec4 color; void main() { color = vec4(1); }",
+            {{"hlslcc_mtx4x4unity_ObjectToWorld", SceneWriter::Matrix4x4}});
+        const Eigen::Matrix4f matrix = Eigen::Vector4f(scale.x(), scale.y(), 1, 1).asDiagonal();
+        scene.addFrame(SceneFrame().changeShader(white, matrix).drawMesh(square));
+        return scene.write(path);
+    }
+    // The centre and the size of what is white over the film, in pixels, y downwards.
+    using Place = std::array<int, 4>;
+    Place placeOf(VideoEffect& sticker, int64_t t = 0) {
+        sticker.setSticker(true);
+        unchanged(film_.get());
+        VideoCommRenderEnv env{.states = &states_, .graphic = &graphic};
+        VideoCustomRenderInfo info(true, t, 2'000'000, target_.get(), true);
+        EXPECT_TRUE(sticker.render(env, info).rendered);
+        read();
+        int left = 1000, right = 0, top = 1000, bottom = 0;
+        for (int y = 0; y < shown_.height; ++y) {
+            for (int x = 0; x < shown_.width; ++x) {
+                EXPECT_GT(value(x, y, 0), 250) << "the film is red";
+                if (value(x, y, 1) < 128) continue;
+                left = std::min(left, x), right = std::max(right, x + 1);
+                top = std::min(top, y), bottom = std::max(bottom, y + 1);
+            }
+        }
+        return {(left + right) / 2, (top + bottom) / 2, right - left, bottom - top};
+    }
+
     void SetUp() override {
         TemplatePictures::SetUp();
         film_ = plain({255, 0, 0, 255});
@@ -109,56 +150,40 @@ TEST_F(SceneTemplateTest, StandsStillWhileItsTextIsEdited) {
     EXPECT_EQ(timeAt(effect, 200'000), 4);
 }
 
-// The scene's square is half as large as the frame, and its own matrix doubles it.
 TEST_F(SceneTemplateTest, PutsStickersWhereTheUserDoes) {
-    SceneWriter scene(10);
-    const auto square = scene.addMesh({{-0.5F, -0.5F, 0, 0, 0},
-                                       {0.5F, -0.5F, 0, 1, 0},
-                                       {0.5F, 0.5F, 0, 1, 1},
-                                       {-0.5F, 0.5F, 0, 0, 1}},
-                                      {0, 1, 2, 0, 2, 3});
-    const auto white = scene.addShader(
-        "#version 300 es\n"
-        "layout(location = 0) in vec3 position; uniform mat4 hlslcc_mtx4x4unity_ObjectToWorld;"
-        "void main() { gl_Position = vec4(position, 1) * hlslcc_mtx4x4unity_ObjectToWorld; }",
-        "#version 300 es\n"
-        "precision mediump float; out vec4 color; void main() { color = vec4(1); }",
-        {{"hlslcc_mtx4x4unity_ObjectToWorld", SceneWriter::Matrix4x4}});
-    const Eigen::Matrix4f twice = Eigen::Vector4f(2, 2, 1, 1).asDiagonal();
-    scene.addFrame(SceneFrame().changeShader(white, twice).drawMesh(square));
-
     Engine2::VideoEngine2Effect sticker(host, "eng2sticker", kEngineSticker);
-    sticker.setSticker(true);
-    sticker.setVideoFxFile(scene.write(temporaryFile("square.videofx")), false);
+    sticker.setVideoFxFile(squareScene(temporaryFile("square.videofx"), 0.5F, {2, 2}), false);
     sticker.setFloatVal("jsonscale", 0.25);
     sticker.setVec2Val("jsonaspect", {2, 1});
-    // The centre and the size of what is white, in parts of the frame; y downwards.
-    const auto shown = [&] {
-        unchanged(film_.get());
-        VideoCommRenderEnv env{.states = &states_, .graphic = &graphic};
-        VideoCustomRenderInfo info(true, 0, 2'000'000, target_.get(), true);
-        EXPECT_TRUE(sticker.render(env, info).rendered);
-        read();
-        int left = 1000, right = 0, top = 1000, bottom = 0;
-        for (int y = 0; y < shown_.height; ++y) {
-            for (int x = 0; x < shown_.width; ++x) {
-                EXPECT_GT(value(x, y, 0), 250) << "the film is red";
-                if (value(x, y, 1) < 128) continue;
-                left = std::min(left, x), right = std::max(right, x + 1);
-                top = std::min(top, y), bottom = std::max(bottom, y + 1);
-            }
-        }
-        return std::array<int, 4>{(left + right) / 2, (top + bottom) / 2, right - left,
-                                  bottom - top};
-    };
-    using Place = std::array<int, 4>;
-    EXPECT_EQ(shown(), (Place{48, 32, 24, 12}));  // of 96 x 64 pixels
+    EXPECT_EQ(placeOf(sticker), (Place{48, 32, 24, 12}));  // of 96 x 64 pixels
     sticker.setVec3Val("position", {0.5F, 0.5F, 0});
-    EXPECT_EQ(shown(), (Place{72, 16, 24, 12}));
+    EXPECT_EQ(placeOf(sticker), (Place{72, 16, 24, 12}));
     sticker.setVec2Val("scale", {2, 2});
-    EXPECT_EQ(shown(), (Place{72, 16, 48, 24}));
+    EXPECT_EQ(placeOf(sticker), (Place{72, 16, 48, 24}));
     sticker.setVec4Val("rotate", {90, 0, 0, 1});
-    EXPECT_EQ(shown(), (Place{72, 20, 24, 40})) << "reaches over the upper edge";
+    EXPECT_EQ(placeOf(sticker), (Place{72, 20, 24, 40})) << "reaches over the upper edge";
+
+    // As a part of another effect it covers all that there is.
+    sticker.setNested(true);
+    EXPECT_EQ(placeOf(sticker), (Place{48, 32, 96, 64}));
+}
+
+TEST_F(SceneTemplateTest, PutsOnlySomeStickersOfTheThirdGeneration) {
+    for (const bool local : {true, false}) {
+        const std::string dir = folder("local" + std::to_string(local));
+        squareScene(dir + "/1.videofx", 1, {1, -1});
+        Engine3::VideoEngine3Sticker sticker(host);
+        sticker.setConfigPath(writeFile(dir + "/config.json",
+                                        R"({"compositeWidth": 200, "compositeHeight": 100, "path":
+            "1.videofx", "frameScale": 0.25, "duration": 2000, "fxType": )" +
+                                            std::string(local ? "12}" : "1}")));
+        EXPECT_EQ(sticker.isLocalEffect(), local);
+        sticker.setVec3Val("position", {0.5F, 0, 0}, 0);
+        sticker.setVec3Val("position", {0.5F, 0.5F, 0}, 1'000'000);
+        const Place all{48, 32, 96, 64};
+        EXPECT_EQ(placeOf(sticker), local ? (Place{72, 32, 24, 12}) : all);
+        EXPECT_EQ(placeOf(sticker, 1'000'000), local ? (Place{72, 16, 24, 12}) : all);
+    }
 }
 
 TEST_F(SceneTemplateTest, LeavesTheFilmAloneWithoutAScene) {
