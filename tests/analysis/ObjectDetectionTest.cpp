@@ -112,9 +112,25 @@ TEST(YoloObjDetTaskTest, LooksAtFilmsInTurn) {
     for (std::thread& film : films) film.join();
 }
 
+TEST(YoloObjDetTaskTest, UsesTheModelThatWasSetBefore) {
+    YoloObjDetTaskRunner& runner = YoloObjDetTaskRunner::getTaskRunner();
+    const std::string colours = colourModel();
+    const AVFramePtr red = quarter(0, 0, 0, 82, 90, 240);
+    for (int i = 0; i < 20; ++i) {
+        const bool seeing = i % 2;
+        runner.setModel(seeing ? colours : "", false);
+        const auto task = std::make_shared<YoloObjDetTask>(kOrientation0);
+        runner.addTask(task);
+        task->sendFrame(red.get(), kNever);
+        task->sendFrame(nullptr, kNever);
+        task->waitComplete(kNever);
+        runner.removeTask(task);
+        EXPECT_EQ(task->visualObjects().at(0).classId, seeing ? 0 : -1);
+    }
+}
+
 TEST(YoloObjDetTaskTest, EndsWithoutAModelAndWhenStopped) {
     YoloObjDetTaskRunner& runner = YoloObjDetTaskRunner::getTaskRunner();
-    runner.waitThreadExit();
     runner.setModel(temporaryFile("missing"), false);
     const auto task = std::make_shared<YoloObjDetTask>(kOrientation0);
     const AVFramePtr frame = quarter(7, 0, 0, 82, 90, 240);

@@ -117,11 +117,14 @@ TEST(VideoAnalyserMgr, NamesABrokenFilmAndGoesOn) {
     std::vector<std::string> files(10, fixture("red.mp4"));
     files[3] = temporaryFile("broken.mp4");
     std::ofstream(files[3]) << "no film";
+    files[5] = temporaryFile("half.mp4");
+    std::filesystem::copy(fixture("header_first.mp4"), files[5]);
+    std::filesystem::resize_file(files[5], std::filesystem::file_size(files[5]) / 2);
     files[7] = fixture("still.jpg");  // has no best moment, but is no error
     Analysis analysis(files);
     ASSERT_TRUE(analysis.run());
     EXPECT_EQ(analysis.listener->errors,
-              std::vector<std::string>{files[3] + " open reader failed"});
+              (std::vector{files[3] + " open reader failed", files[5] + " read frame failed"}));
     for (int i = 0; i < 10; ++i) {
         const auto best = analysis.job->findBestSegments(i, 1, 1000000);
         ASSERT_EQ(best.size(), 1U);

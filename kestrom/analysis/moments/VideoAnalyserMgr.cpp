@@ -21,9 +21,8 @@ bool isWorthAnalysing(const JobInput& input, const AVTimeRange& range) {
 
 VideoAnalyserMgr::VideoAnalyserMgr(std::shared_ptr<EventReporter> reporter,
                                    const std::string& model, bool cpu)
-    : reporter_(std::move(reporter), *this) {
+    : reporter_(std::move(reporter), *this), model_(model), cpu_(cpu) {
     threadName_ = "vanalyse";
-    YoloObjDetTaskRunner::getTaskRunner().setModel(model, cpu);
 }
 
 bool VideoAnalyserMgr::startAnalyse(const std::vector<JobDesc>& descs, int step, int odStep) {
@@ -65,6 +64,7 @@ void VideoAnalyserMgr::analyseInputs(Results& results) {
     }
     if (films.empty() || isQuit()) return;
 
+    YoloObjDetTaskRunner::getTaskRunner().setModel(model_, cpu_);
     const YoloObjDetTaskMgr idle(kOrientation0);  // keeps the network loaded between the films
     idle->stop();
     int64_t done = 0;

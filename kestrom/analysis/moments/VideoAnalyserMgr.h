@@ -39,6 +39,8 @@ private:
     void analyseInputs(Results& results);
 
     JobReporter reporter_;
+    const std::string model_;
+    const bool cpu_;
     // The thread's while it runs.
     std::vector<JobInput> inputs_;
     int step_ = 1;

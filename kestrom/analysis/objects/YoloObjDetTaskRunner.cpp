@@ -12,7 +12,7 @@ YoloObjDetTaskRunner& YoloObjDetTaskRunner::getTaskRunner() {
     return *runner;
 }
 
-YoloObjDetTaskRunner::YoloObjDetTaskRunner() : CustomThread(true) {
+YoloObjDetTaskRunner::YoloObjDetTaskRunner() {
     threadName_ = "yolodet";
 }
 
@@ -37,7 +37,8 @@ void YoloObjDetTaskRunner::addTask(const std::shared_ptr<YoloObjDetTask>& task) 
         if (std::find(tasks_.begin(), tasks_.end(), task) == tasks_.end()) tasks_.push_back(task);
         tasksChanged_ = true;
     }
-    if (!startThread()) task->stop();  // or its owner would wait for ever
+    // An earlier run comes to its end first, as its model may be another one.
+    if (isQuit() && !startThread()) task->stop();  // or its owner would wait for ever
     notify();
 }
 
