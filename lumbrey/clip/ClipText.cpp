@@ -23,16 +23,27 @@ OrielTextAttributeConfiger& JqPlayerClip::text() const {
     }
 }
 
+// What a text is never given is the engine's or the template's own. Taken away again, it is as the
+// engine begins: these words and letters, and these colours.
+namespace {
+
+constexpr lumbrey::Color kTextColor{0, 0, 0, 1}, kStrokeColor{0, 0, 0, 0};
+
+}  // namespace
+
 void JqPlayerClip::setClipText(std::optional<std::string> words) {
+    const bool wasSet = clipText().has_value();
     clipText = std::move(words);
-    if (!clipText()) return;
-    textlineCount = double(std::ranges::count(*clipText(), '\n') + 1);
-    text().setText(*clipText());
+    if (!clipText() && !wasSet) return;
+    const std::string shown = clipText().value_or("");
+    textlineCount = double(std::ranges::count(shown, '\n') + 1);
+    text().setText(shown);
 }
 
 void JqPlayerClip::setTextFont(std::optional<std::string> name) {
+    const bool wasSet = textFont().has_value();
     textFont = std::move(name);
-    if (textFont()) text().setTextFontName(*textFont());
+    if (textFont() || wasSet) text().setTextFontName(textFont().value_or(""));
 }
 
 void JqPlayerClip::setTextFontFilePath(const std::string& path) {
@@ -50,11 +61,13 @@ void JqPlayerClip::setTextFontSize(double size) {
 }
 
 void JqPlayerClip::setTextColor(Color color) {
+    const bool wasSet = textColor().has_value();
     textColor = color;
-    if (!color) return;
+    if (!color && !wasSet) return;
+    lumbrey::Color shown = color.value_or(kTextColor);
     const bool isTemplate = mediaType == Kind::kFxSubtitle || mediaType == Kind::kTextWatermark;
-    if (isTemplate) color->w *= float(clipAlpha());
-    text().setTextColor(*color);
+    if (isTemplate) shown.w *= float(clipAlpha());
+    text().setTextColor(shown);
 }
 
 void JqPlayerClip::setTextGradientColors(std::vector<lumbrey::Color> colors) {
@@ -68,8 +81,9 @@ void JqPlayerClip::setTextAliginType(int align) {
 }
 
 void JqPlayerClip::setTextStrokeColor(Color color) {
+    const bool wasSet = textStrokeColor().has_value();
     textStrokeColor = color;
-    if (color) text().setTextStrokeColor(*color);
+    if (color || wasSet) text().setTextStrokeColor(color.value_or(kStrokeColor));
 }
 
 void JqPlayerClip::setTextStrokeWidth(double width) {
