@@ -10,6 +10,23 @@
 
 namespace lumbrey {
 
+// A property is a member, a Kept one, or a getter and a setter.
+template <class Owner, class Get>
+auto read(const Owner& owner, Get Owner::*get) {
+    if constexpr (requires { std::invoke(get, owner)(); })
+        return std::invoke(get, owner)();
+    else
+        return std::invoke(get, owner);
+}
+
+template <class Owner, class Set, class Value>
+void write(Owner& owner, Set Owner::*set, Value value) {
+    if constexpr (std::is_member_object_pointer_v<Set Owner::*>)
+        owner.*set = std::move(value);
+    else
+        (owner.*set)(std::move(value));
+}
+
 // One property of a class of records: its name, and how it is read and set, whatever its type.
 //   {"isRated", &Clip::isRated}                    // assigned
 //   {"volume", &Clip::volume, &Clip::setVolume}    // a Kept value or a getter, and the setter
@@ -48,13 +65,6 @@ public:
     std::function<void(const JqBaseModel& from, JqBaseModel& to)> copy;  // none: stays as it is
 
 private:
-    template <class Owner, class Get>
-    static auto read(const Owner& owner, Get Owner::*get) {
-        if constexpr (requires { std::invoke(get, owner)(); })
-            return std::invoke(get, owner)();
-        else
-            return std::invoke(get, owner);
-    }
     template <class Value>
     static Value copied(Value value) {
         return value;
@@ -62,13 +72,6 @@ private:
     template <class Model>
     static std::shared_ptr<Model> copied(const std::shared_ptr<Model>& record) {
         return record ? copyOf(*record) : nullptr;
-    }
-    template <class Owner, class Set, class Value>
-    static void write(Owner& owner, Set Owner::*set, Value value) {
-        if constexpr (std::is_member_object_pointer_v<Set Owner::*>)
-            owner.*set = std::move(value);
-        else
-            (owner.*set)(std::move(value));
     }
 };
 

@@ -221,8 +221,9 @@ public:
                           const std::optional<std::string>& tail, int timelineType);
     // Takes all of it away but the lengths, scales and backgrounds that it gave the clips.
     void removeCurrentTheme();
-    // The same theme once more, for clips or texts that have changed. Its music stays.
-    void reloadCurrentTheme(const std::string& folder);
+    // The same theme once more, for clips or texts that have changed. Its music stays, and where
+    // the clips are as the user wants them, so do their lengths, scales and backgrounds.
+    void reloadCurrentTheme(const std::string& folder, bool areClipsReady = false);
     bool themeReloadNeedUpdateMusic = true;
     void updatePIPText(const std::vector<std::string>& texts);  // of kPictureTexts
     void updateGloabalBackground(int code);  // 1: white, 2: black, 3: the clips, blurred

@@ -35,7 +35,7 @@ void JqPlayerManager::applyTheme(const std::string& folder, bool isStored) {
     themeReloadNeedUpdateMusic = true;
 }
 
-void JqPlayerManager::reloadCurrentTheme(const std::string& folder) {
+void JqPlayerManager::reloadCurrentTheme(const std::string& folder, bool areClipsReady) {
     if (folder.empty()) return;
     const int draw = themeDraw;
     const auto texts = folder == themePath ? pipTextArray : std::vector<std::string>();
@@ -43,7 +43,7 @@ void JqPlayerManager::reloadCurrentTheme(const std::string& folder) {
     clearTheme();
     themeDraw = draw;
     pipTextArray = texts;
-    applyTheme(folder, false);
+    applyTheme(folder, areClipsReady);
 }
 
 void JqPlayerManager::removeCurrentTheme() {

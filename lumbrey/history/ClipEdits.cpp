@@ -1,0 +1,178 @@
+// What a clip of the main track, or a picture in it, looks and sounds like.
+#include "lumbrey/history/ClipValues.h"
+
+namespace lumbrey::history {
+
+namespace {
+
+using Item = JqPlayerClip;
+using Kind = JqMediaType;
+
+bool isClip(const Item& item) {
+    return item.isOnMainTrack();
+}
+bool isFilm(const Item& item) {
+    return item.mediaType == Kind::kVideo;
+}
+bool isUsersClip(const Item& item) {
+    return item.isOnMainTrack() && !item.mbCreateByTheme;
+}
+bool isUsersPhoto(const Item& item) {
+    return item.mediaType == Kind::kImage && !item.mbCreateByTheme;
+}
+
+// Each setter makes its kind of background the one that is seen, so the wanted one comes last.
+Values background() {
+    return {{[](Record& record, const Item& item) {
+                 record.clipBKType = item.clipBKType;
+                 record.bKClolr = item.bkColor();
+                 record.bKImageFilePath = item.bKImageFilePath();
+                 record.bKImageBlurValue = item.bKImageBlurValue();
+                 record.bKBlurValue = item.bKBlurValue();
+             },
+             [](const Record& record, Item& item) {
+                 const auto blur = [&] { item.setBKBlurValue(record.bKBlurValue); };
+                 const auto picture = [&] {
+                     item.setBKImageFilePath(record.bKImageFilePath);
+                     if (record.bKImageBlurValue != item.bKImageBlurValue())
+                         item.setBKImageBlurValue(record.bKImageBlurValue);
+                 };
+                 blur();
+                 picture();
+                 item.setBkColor(record.bKClolr);
+                 if (record.clipBKType == Item::kBlurredClip) blur();
+                 if (record.clipBKType == Item::kPicture) picture();
+                 item.clipBKType = record.clipBKType;
+             }}};
+}
+
+Values crop() {
+    return {{&Record::imageRatioRect, &Item::inClipRect, &Item::setInClipRect},
+            {&Record::imageRatioRotate, &Item::inClipRotate, &Item::setInClipRotate},
+            {&Record::currentAspectRatio, &Item::currentAspectRatio}};
+}
+
+// Setting the ready-made move, even to none, shows the one from A to B anew.
+Values cameraMove() {
+    return {{&Record::isAtoBEffect, &Item::hasAtoB},
+            {&Record::APoint, &Item::clipAPositionToZero},
+            {&Record::BPoint, &Item::clipBPositionToZero},
+            {&Record::AScale, &Item::clipAScale},
+            {&Record::BScale, &Item::clipBScale},
+            {[](Record& record, const Item& item) {
+                 record.photoClipAnimation = item.photoClipAnimation();
+             },
+             [](const Record& record, Item& item) {
+                 item.setPhotoClipAnimation(record.photoClipAnimation);
+             }}};
+}
+
+Values length() {
+    return {{&Record::mediaOriginalDuration, &Item::minDuration, &Item::setMinDuration}};
+}
+
+// Turning a film round changes its file, its trims and its matte together. The record has the names
+// of the files in both directions, so that nothing has to be written again.
+Values direction() {
+    const Values files = {
+        {&Record::videoReverseFileStr, &Item::videoReverseFileStr},
+        {&Record::videoMattingReverseFileStr, &Item::videoMattingReverseFileStr},
+        {&Record::orignClipFilePath, &Item::orignClipFilePath},
+        {&Record::originVideoMattingReverseFileStr, &Item::originVideoMattingReverseFileStr}};
+    const Values turn = {{[](Record& record, const Item& item) {
+                              record.isReverseVideoType = item.isReverseVideoType ? 1 : 2;
+                              record.reverseStatus = item.reverseStatus;
+                              record.reverseVideoSpeed = item.speed();
+                          },
+                          [files](const Record& record, Item& item) {
+                              const bool isBackwards = record.reverseStatus == 1;
+                              if (isBackwards == (item.reverseStatus == 1)) return;
+                              if (isBackwards) {
+                                  for (const Value& value : files) value.bringBack(record, item);
+                                  item.reverseStatus = 2;
+                              }
+                              item.restoreReverseVideoClip();
+                              item.reverseStatus = record.reverseStatus;
+                          }}};
+    return turn + files + trims();
+}
+
+// What an exchange of the media brings along.
+Values media() {
+    return Values{{&Record::eType, &Item::mediaType}} + file() +
+           Values{{&Record::strFileURL, &Item::inRecordClipURL},
+                  {&Record::identifier, &Item::assetIdentifier}} +
+           length() + trims() + matte();
+}
+
+Values separation() {
+    return {
+        {&Record::isAudioSeperation, &Item::isAudioSeperation},
+        {&Record::isSeperationToMusic, &Item::isSeperationToMusic, &Item::setIsSeperationToMusic}};
+}
+
+Values changedVoice() {
+    return voice() + Values{{&Record::originStrFilePath, &Item::originStrFilePath},
+                            {&Record::audioChangeFile, &Item::audioChangeFile}};
+}
+
+Edit changedVoiceOfClip() {
+    Edit edit = change(changedVoice());
+    edit.undo = edit.redo = [bringBack = edit.undo](Record& record, Record& opposite, Film& film) {
+        bringBack(record, opposite, film);
+        film.videoAudioChange();
+    };
+    return edit;
+}
+
+}  // namespace
+
+Edits clipEdits() {
+    using Type = JqForwardAndUndoToolsType;
+    return {
+        {Type::BackgroundChange, change(background())},
+        {Type::BackgroundApplyToAll, changeOfAll(background(), isClip, userClips)},
+        {Type::ClipExchange, ofMainTrack(change(media() + direction()))},
+        {Type::ClipScale, change(place() + keyFrames())},
+        {Type::ClipPoint, change(place() + keyFrames())},
+        {Type::ClipTrim, ofMainTrack(change(trims() + keyFrames()))},
+        {Type::ClipSpeed, ofMainTrack(change(speed() + keyFrames()))},
+        {Type::ClipSpeedAdjustSpeed, ofMainTrack(change(speed() + keyFrames()))},
+        {Type::ClipSpeedApplyToAll, ofMainTrack(changeOfAll(speed() + keyFrames(), isFilm))},
+        {Type::ClipVolume, change(volume() + keyFrames())},
+        {Type::ClipVolumeApplyToAll, changeOfAll(volume() + keyFrames(), isFilm)},
+        {Type::ClipAdjust, change(colors())},
+        {Type::ClipAdjustApplyToAll, changeOfAll(colors(), isUsersClip)},
+        {Type::ClipReverse, change(direction())},
+        {Type::ClipRotate, change(place() + rotation() + keyFrames())},
+        {Type::ClipFlip,
+         change({{&Record::clipFlip, &Item::clipFlipType, &Item::setClipFlipType}})},
+        {Type::ClipRAndSEdit, change(crop())},
+        {Type::ClipDuration, ofMainTrack(change(length() + keyFrames()))},
+        {Type::ClipDurationApplyToAll,
+         ofMainTrack(changeOfAll(length() + keyFrames(), isUsersPhoto))},
+        {Type::ClipSmarttingKey, change(file() + matte())},
+        {Type::ClipImageAnimation, change(place() + cameraMove())},
+        {Type::VideoAudioConvert, changedVoiceOfClip()},
+        {Type::VideoAudioConvertForHS, changedVoiceOfClip()},
+        {Type::FilterAdd, change(look(), userClips)},
+        {Type::FilterStrength, change(look() + keyFrames(), userClips)},
+        {Type::FilterApplyToAll, changeOfAll(look(), isClip, userClips)},
+        {Type::ClipGestureRotate, change(place() + rotation() + keyFrames())},
+        {Type::VideoCustomMask, change(mask() + opacity())},
+        {Type::AudioSeparation, change(separation())},
+        {Type::AudioRecovery, change(separation())},
+
+        {Type::OverlayVideoAudioVoiceChangerForHS, change(changedVoice())},
+        {Type::OverlayVideoGreenCurtain, change({})},
+        {Type::OverlayVideoSpeed, change(speed() + trims() + trackTimes() + keyFrames())},
+        {Type::OverlayVideoVolume, change(volume())},
+        {Type::OverlayVideoReverse, change(direction())},
+        {Type::OverlayVideoAdjust, change(colors())},
+        {Type::OverlayImageSmarttingKey, change(media() + place() + rotation())},
+        {Type::OverlayCustomMask, change(mask() + opacity())},
+        {Type::OverlayCustomMask2, change(mask() + opacity())},
+    };
+}
+
+}  // namespace lumbrey::history

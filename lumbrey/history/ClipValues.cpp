@@ -1,0 +1,281 @@
+#include "lumbrey/history/ClipValues.h"
+
+#include <algorithm>
+
+namespace lumbrey::history {
+
+using Item = JqPlayerClip;
+using Kind = JqMediaType;
+
+Values keyFrames() {
+    return {{[](Record& record, const Item& item) {
+                 record.keyFrameAniamtionModelArray = copiesOf(item.keyFrameArray());
+             },
+             [](const Record& record, Item& item) {
+                 const auto& frames = record.keyFrameAniamtionModelArray;
+                 if (!frames.empty() || !item.keyFrameArray().empty())
+                     item.setKeyFrameArray(copiesOf(frames));
+             }}};
+}
+
+Values trims() {
+    return {{&Record::lmsLeftTrim, &Item::clipTrimin, &Item::setClipTrimin},
+            {&Record::lmsRightTrim, &Item::clipTrimout, &Item::setClipTrimout},
+            {&Record::originOneSpeedTrimin, &Item::originOneSpeedTrimin},
+            {&Record::originOneSpeedTrimout, &Item::originOneSpeedTrimout}};
+}
+
+// On the main track, a clip's times follow from its neighbours.
+Values trackTimes() {
+    return {{[](Record& record, const Item& item) {
+                 record.startTimeOfTrack = item.clipInTrackIn();
+                 record.endTimeOfTrack = item.clipInTrackOut();
+             },
+             [](const Record& record, Item& item) {
+                 if (item.isOnMainTrack()) return;
+                 if (item.clipInTrackIn() != record.startTimeOfTrack)
+                     item.setClipInTrackIn(record.startTimeOfTrack);
+                 if (item.clipInTrackOut() != record.endTimeOfTrack)
+                     item.setClipInTrackOut(record.endTimeOfTrack);
+             }}};
+}
+
+// A scale is a size, too, until another size is set.
+Values place() {
+    return {{[](Record& record, const Item& item) {
+                 const Size size = item.clipSizeToZero();
+                 record.objPoint = item.clipPositionToZero();
+                 record.objScale = item.clipScale();
+                 record.textDisplayRect = {record.objPoint.x, record.objPoint.y, size.width,
+                                           size.height};
+             },
+             [](const Record& record, Item& item) {
+                 const Size size{record.textDisplayRect.width, record.textDisplayRect.height};
+                 if (item.clipPositionToZero() != record.objPoint)
+                     item.setClipPositionToZero(record.objPoint);
+                 if (item.clipScale() != record.objScale) item.setClipScale(record.objScale);
+                 if (item.clipSizeToZero() != size) item.setClipSizeToZero(size);
+             }}};
+}
+
+Values rotation() {
+    return {{&Record::mRotationDegree, &Item::clipRotate, &Item::setClipRotate}};
+}
+
+Values opacity() {
+    return {{&Record::overlay_opacity, &Item::clipAlpha, &Item::setClipAlpha}};
+}
+
+Values volume() {
+    return {{&Record::audioPercentRecordeForResetVoice, &Item::audioPercentRecordeForResetVoice},
+            {[](Record& record, const Item& item) {
+                 record.audioPercent = item.volume();
+                 record.isVideoOrignalVoiceOn = item.audioSwtich();
+             },
+             [](const Record& record, Item& item) {
+                 item.setVolume(record.audioPercent);
+                 item.setAudioSwtich(record.isVideoOrignalVoiceOn);  // the volume turned it on
+             }}};
+}
+
+// One speed, or steps, or a curve: the last one set counts.
+Values speed() {
+    return {{&Record::mVideoSpeed, &Item::speed, &Item::setSpeed},
+            {&Record::recordVideoSpeed, &Item::recordVideoSpeed},
+            {&Record::curveSpeedMode, &Item::curveSpeedMode},
+            {[](Record& record, const Item& item) {
+                 record.mediaSpeedArray = copiesOf(item.mediaSpeedArray());
+                 record.mediaCurveSpeedArray = item.mediaCurveSpeedArray();
+                 if (record.mediaCurveSpeedArray)
+                     record.mediaCurveSpeedArray = copiesOf(*record.mediaCurveSpeedArray);
+             },
+             [](const Record& record, Item& item) {
+                 const auto& curve = record.mediaCurveSpeedArray;
+                 if (curve)
+                     item.setMediaCurveSpeedArray(copiesOf(*curve));
+                 else if (!record.mediaSpeedArray.empty() || !item.mediaSpeedArray().empty() ||
+                          item.mediaCurveSpeedArray())
+                     item.setMediaSpeedArray(copiesOf(record.mediaSpeedArray));
+             }}};
+}
+
+Values file() {
+    return {{&Record::strFilePath, &Item::clipFilePath, &Item::setClipFilePath},
+            {&Record::originStrFilePath, &Item::originStrFilePath},
+            {&Record::mbFromAssetLibrary, &Item::mbFromAssetLibrary}};
+}
+
+Values voice() {
+    return {{&Record::audioSoundTouchType, &Item::audioSoundTouchType},
+            {&Record::voiceChangerType, &Item::voiceChangerType},
+            {&Record::pitch, &Item::pitch, &Item::setPitch},
+            {&Record::tempo, &Item::tempo, &Item::setTempo},
+            {&Record::rate, &Item::rate, &Item::setRate},
+            {&Record::audioConvertPath, &Item::audioConvertPath}};
+}
+
+Values colors() {
+    return {{&Record::contrastAdjustVal, &Item::contrast, &Item::setContrast},
+            {&Record::luminanceAdjustVal, &Item::luminance, &Item::setLuminance},
+            {&Record::saturationAdjustVal, &Item::saturation, &Item::setSaturation},
+            {&Record::sharpnessAdjustVal, &Item::sharpness, &Item::setSharpness},
+            {&Record::hueAdjustVal, &Item::hue, &Item::setHue},
+            {&Record::temperatureAdjustVal, &Item::temperature, &Item::setTemperature},
+            {&Record::highlightAdjustVal, &Item::highlight, &Item::setHighlight},
+            {&Record::shadowHighlightAdjustVal, &Item::shadows, &Item::setShadows},
+            {&Record::vignetteAdjustVal, &Item::vignette, &Item::setVignette}};
+}
+
+Values look() {
+    return {{[](Record& record, const Item& item) {
+                 record.eEffectPath = item.filterPath;
+                 record.power = item.filterPower();
+             },
+             [](const Record& record, Item& item) {
+                 if (record.eEffectPath.empty())
+                     item.removeFilter();
+                 else if (item.filterPath != record.eEffectPath)
+                     item.addClipFilterWithName(record.eEffectPath);
+                 item.setFilterPower(record.power);
+             }}};
+}
+
+Values mask() {
+    return {{[](Record& record, const Item& item) {
+                 const Point center = item.overlayMaskCenter();
+                 const Size size = item.overlayMaskRectSize();
+                 record.overlayVideo_customMaskkey_type = item.overlayMaskType() != 0;
+                 record.overlayVideo_customMask_mask_x = center.x;
+                 record.overlayVideo_customMask_mask_y = center.y;
+                 record.overlayVideo_customMask_rectangleW = size.width;
+                 record.overlayVideo_customMask_rectangleH = size.height;
+             },
+             [](const Record& record, Item& item) {
+                 item.setOverlayMaskCenter({record.overlayVideo_customMask_mask_x,
+                                            record.overlayVideo_customMask_mask_y});
+                 item.setOverlayMaskRectSize({record.overlayVideo_customMask_rectangleW,
+                                              record.overlayVideo_customMask_rectangleH});
+             }},
+            {&Record::overlayVideo_customMask_maskScale, &Item::overlayMaskScale},
+            {&Record::overlayVideo_customMask_gradient, &Item::overlayMaskGradient,
+             &Item::setOverlayMaskGradient},
+            {&Record::overlayVideo_customMask_rotation, &Item::overlayMaskRotation,
+             &Item::setOverlayMaskRotation},
+            {&Record::overlayVideo_customMask_maskType, &Item::overlayMaskType,
+             &Item::setOverlayMaskType},
+            {&Record::overlayVideo_customMask_showType, &Item::overlayMaskShowType,
+             &Item::setOverlayMaskShowType},
+            {&Record::overlayVideo_customBlend_blendType, &Item::overlayBlendType,
+             &Item::setOverlayBlendType},
+            {&Record::overlayVideo_customMaskkey_HadSet, &Item::customMaskkeyHadSet}};
+}
+
+// What a clip was cut out of its background with: a photo of its own, or a matte.
+Values matte() {
+    return {{&Record::removeBackgroundCurrentState, &Item::removeBackgroundCurrentState},
+            {&Record::isCurrentSelectedRemoveBackgroundState,
+             &Item::isCurrentSelectedRemoveBackgroundState},
+            {&Record::removeBackgroundStrFilePath, &Item::removeBackgroundStrFilePath},
+            {&Record::originalStrFilePathForRecovingBackground,
+             &Item::originalStrFilePathForRecovingBackground},
+            {[](Record& record, const Item& item) {
+                 record.mattingPath = item.mattingPath;
+                 record.mattingStartTime = item.mattingStartTime;
+                 record.mattingEndTime = item.mattingEndTime;
+                 record.switchMatting = item.switchMatting();
+             },
+             [](const Record& record, Item& item) {
+                 item.mattingVideoWithPath(record.mattingPath, record.mattingStartTime,
+                                           record.mattingEndTime);
+                 item.setSwitchMatting(record.switchMatting);
+             }}};
+}
+
+Values animation() {
+    return {{[](Record& record, const Item& item) {
+                 record.overlay_begin_animationId = item.stickerAnimationBeginID;
+                 record.overlay_middle_animationId = item.stickerAnimationMiddleID;
+                 record.overlay_end_animationId = item.stickerAnimationEndID;
+                 record.overlay_begin_duration = item.stickerAnimationBeginDuration;
+                 record.overlay_middle_loop = item.stickerAnimationMiddleDuration;
+                 record.overlay_end_duration = item.stickerAnimationEndDuration;
+             },
+             [](const Record& record, Item& item) {
+                 item.setStickerAnimationType(0, 0, 0);
+                 if (record.overlay_middle_animationId != 0)
+                     return item.setStickerAnimationType(2, record.overlay_middle_animationId,
+                                                         record.overlay_middle_loop);
+                 item.setStickerAnimationType(1, record.overlay_begin_animationId,
+                                              record.overlay_begin_duration);
+                 item.setStickerAnimationType(3, record.overlay_end_animationId,
+                                              record.overlay_end_duration);
+             }}};
+}
+
+Values words() {
+    return {{&Record::text, &Item::clipText, &Item::setClipText}};
+}
+
+// A font file brings its own name, so the name comes last.
+Values font() {
+    return {{&Record::textFontFilePath, &Item::textFontFilePath, &Item::setTextFontFilePath},
+            {[](Record& record, const Item& item) {
+                 record.textFont = {item.textFont(), item.textFontSize()};
+             },
+             [](const Record& record, Item& item) {
+                 if (item.textFont() != record.textFont.name)
+                     item.setTextFont(record.textFont.name);
+                 if (item.textFontSize() != record.textFont.size)
+                     item.setTextFontSize(record.textFont.size);
+             }}};
+}
+
+Values textColor() {
+    return {{&Record::textColor, &Item::textColor, &Item::setTextColor},
+            {&Record::textGradientColors, &Item::textGradientColors, &Item::setTextGradientColors}};
+}
+
+Edit change(Values values, ItemsOf list) {
+    const auto note = [=](Record& record, const Clip& clip, Film& film) {
+        if (!clip) return;
+        notePlace(record, clip, film, list);
+        for (const Value& value : values) value.note(record, *clip);
+    };
+    const auto bringBack = [=](Record& record, Record&, Film& film) {
+        const Clip clip = itemOf(record, film, list);
+        if (!clip) return;
+        for (const Value& value : values) value.bringBack(record, *clip);
+    };
+    return {note,
+            [=](Record& redo, const Record& undo, Film& film) {
+                note(redo, itemOf(undo, film, list), film);
+            },
+            bringBack, bringBack};
+}
+
+Edit changeOfAll(Values values, bool (*concerns)(const Item&), ItemsOf list) {
+    const auto note = [=](Record& record, const Clip& clip, Film& film) {
+        if (clip) notePlace(record, clip, film, list);
+        for (const Clip& item : list(film, Kind::kVideo)) {
+            Record& kept = *record.applyToAllArray.emplace_back(std::make_shared<Record>());
+            if (!concerns(*item)) continue;
+            notePlace(kept, item, film, list);
+            for (const Value& value : values) value.note(kept, *item);
+        }
+    };
+    const auto bringBack = [=](Record& record, Record&, Film& film) {
+        const Clips items = list(film, Kind::kVideo);
+        for (size_t i = 0; i < std::min(items.size(), record.applyToAllArray.size()); ++i)
+            if (concerns(*items[i]))
+                for (const Value& value : values)
+                    value.bringBack(*record.applyToAllArray[i], *items[i]);
+    };
+    return {note, [=](Record& redo, const Record&, Film& film) { note(redo, nullptr, film); },
+            bringBack, bringBack};
+}
+
+Clips userClips(const Film& film, int) {
+    return film.videoArray;
+}
+
+}  // namespace lumbrey::history

@@ -1,0 +1,167 @@
+#include "lumbrey/history/Edit.h"
+
+#include <algorithm>
+
+#include "lumbrey/history/ClipValues.h"
+
+namespace lumbrey::history {
+
+using Kind = JqMediaType;
+
+Clips itemsOfKind(const Film& film, int mediaType) {
+    switch (mediaType) {
+        case Kind::kImage:
+        case Kind::kVideo:
+            return film.mainTrackVideoArray();
+        case Kind::kFx:
+            return film.fxArray;
+        case Kind::kMosaic:
+            return film.mosaicCollectionArray();
+        default:
+            return film.getMediaArrayWithClipType(mediaType);
+    }
+}
+
+void notePlace(Record& record, const Clip& clip, const Film& film, ItemsOf list) {
+    const Clips items = list(film, clip->mediaType);
+    const auto found = std::ranges::find(items, clip);
+    record.eType = clip->mediaType;
+    record.currentIndexFromTrack = found == items.end() ? -1 : int(found - items.begin());
+    record.indexPath = clip->indexPath;
+}
+
+Clip itemOf(const Record& record, const Film& film, ItemsOf list) {
+    return JqFilm::getClipFromArray(record.currentIndexFromTrack, list(film, record.eType));
+}
+
+// --- Items that come and go ---
+
+namespace {
+
+// What an item has to have again when it comes back, whatever became of it meanwhile. A clip that
+// went from the main track into the picture is placed in another way there.
+const Values& keptValues() {
+    static const Values values =
+        file() + place() + trims() + trackTimes() +
+        Values{{&Record::text, &JqPlayerClip::clipText, &JqPlayerClip::setClipText},
+               {&Record::musicName, &JqPlayerClip::musicName},
+               {&Record::mediaOriginalDuration, &JqPlayerClip::minDuration,
+                &JqPlayerClip::setMinDuration}};
+    return values;
+}
+
+// What follows a person belongs to the clip that shows the person, and is made anew there.
+void putBackAiMosaic(Record& record, Film& film) {
+    const JqPlayerClip& old = *record.deleteMediaObj;
+    constexpr double kInside = 0.01;
+    const Clip video = film.findClipInVideoArrayWithTime(old.aiMosaicMinInTrackIn + kInside);
+    if (!video) return;
+    const Clip mosaic = video->addAiMosaicItemWithMeshFile(
+        old.meshFilePath, record.strFilePath, old.aiMosaicMinToClip, old.aiMosaicMaxToClip);
+    mosaic->aiMosaicMinInTrackIn = old.aiMosaicMinInTrackIn;
+    mosaic->aiMosaicMaxInTrackOut = old.aiMosaicMaxInTrackOut;
+    mosaic->indexPath = record.indexPath;
+    mosaic->setClipInTrackIn(record.startTimeOfTrack);
+    mosaic->setClipInTrackOut(record.endTimeOfTrack);
+}
+
+void insert(Record& record, Film& film) {
+    const Clip item = record.deleteMediaObj;
+    if (item->isRelateAi) return putBackAiMosaic(record, film);
+    // Nothing shows the item now. It brings these values along when it is inserted.
+    item->mediaType = record.eType;
+    for (const Value& value : keptValues()) value.bringBack(record, *item);
+    item->indexPath = record.indexPath;
+    if (item->isCurrentSelectedRemoveBackgroundState && item->removeBackgroundCurrentState == 1)
+        item->removeBackgroundCurrentState = 0;  // that work isn't going on any more
+    film.insertClip(item, record.currentIndexFromTrack);
+}
+
+}  // namespace
+
+void noteItem(Record& record, const Clip& clip, const Film& film) {
+    if (!clip) return;
+    notePlace(record, clip, film);
+    record.deleteMediaObj = clip;
+    for (const Value& value : keptValues()) value.note(record, *clip);
+}
+
+Clip addedItem(const Record& record, const Film& film) {
+    return record.currentIndexFromTrack < 0 ? record.deleteMediaObj : itemOf(record, film);
+}
+
+void putBack(Record& record, Film& film) {
+    if (!record.deleteMediaObj) return;
+    if (record.indexPath) moveRows(record, record.indexPath->row, 1, film);
+    insert(record, film);
+}
+
+void takeAway(Record& record, Film& film) {
+    const Clip item = itemOf(record, film);
+    if (!item) return;
+    film.removeClip(item);
+    if (record.indexPath) moveRows(record, record.indexPath->row + 1, -1, film);
+}
+
+// Effects, mosaics and the main track have no lanes.
+void moveRows(const Record& record, int row, int by, const Film& film) {
+    if (!record.indexPath || record.eType == Kind::kImage || record.eType == Kind::kVideo) return;
+    for (const Clip& item : film.getMediaArrayWithClipType(record.eType)) {
+        auto& place = item->indexPath;
+        if (place && place->section == record.indexPath->section && place->row >= row)
+            place->row += by;
+    }
+}
+
+Edit ofMainTrack(const Edit& edit) {
+    const auto follow = [](const auto& bringBack) {
+        return [=](Record& record, Record& opposite, Film& film) {
+            bringBack(record, opposite, film);
+            reloadTheme(film);
+            bringBackTransitions(record, film);
+        };
+    };
+    return {[=](Record& record, const Clip& clip, Film& film) {
+                edit.note(record, clip, film);
+                noteTransitions(record, film);
+            },
+            [=](Record& redo, const Record& undo, Film& film) {
+                edit.noteRedo(redo, undo, film);
+                noteTransitions(redo, film);
+            },
+            follow(edit.undo), follow(edit.redo)};
+}
+
+Edit addition() {
+    return {noteItem,
+            [](Record& redo, const Record& undo, Film& film) {
+                noteItem(redo, addedItem(undo, film), film);
+            },
+            [](Record&, Record& redo, Film& film) { takeAway(redo, film); },
+            [](Record& redo, Record&, Film& film) { putBack(redo, film); }};
+}
+
+Edit removal() {
+    return {noteItem,
+            [](Record& redo, const Record& undo, Film&) {
+                redo.eType = undo.eType;
+                redo.currentIndexFromTrack = undo.currentIndexFromTrack;
+                redo.indexPath = undo.indexPath;
+            },
+            [](Record& undo, Record&, Film& film) { putBack(undo, film); },
+            [](Record& redo, Record&, Film& film) { takeAway(redo, film); }};
+}
+
+Edit replacement() {
+    const auto exchange = [](Record& record, Record& opposite, Film& film) {
+        film.removeClip(opposite.deleteMediaObj);
+        if (record.deleteMediaObj) insert(record, film);
+    };
+    return {noteItem,
+            [](Record& redo, const Record& undo, Film& film) {
+                noteItem(redo, itemOf(undo, film), film);
+            },
+            exchange, exchange};
+}
+
+}  // namespace lumbrey::history

@@ -1,0 +1,77 @@
+#pragma once
+
+#include <functional>
+#include <map>
+
+#include "lumbrey/history/JqForwardAndUndoToolsModel.h"
+#include "lumbrey/history/JqForwardAndUndoToolsType.h"
+#include "lumbrey/session/JqPlayerManager.h"
+
+// How each kind of edit is noted, undone and redone. A new kind is a row in one of the tables.
+namespace lumbrey::history {
+
+using Film = JqPlayerManager;
+using Clip = JqFilm::Clip;
+using Clips = JqFilm::Clips;
+using Record = JqForwardAndUndoToolsModel;
+
+struct Edit {
+    // Before the user's edit, notes what it is about to change. What an edit adds is noted after
+    // it.
+    std::function<void(Record&, const Clip&, Film&)> note;
+    // Before a step is undone for the first time, notes what redo will bring back.
+    std::function<void(Record& redo, const Record& undo, Film&)> noteRedo;
+    // Each brings back what its first record says; the second one is the opposite. Without them,
+    // the host does it.
+    std::function<void(Record&, Record&opposite, Film&)> undo, redo;
+};
+
+using Edits = std::map<int, Edit>;  // by JqForwardAndUndoToolsType
+Edits filmEdits();                  // canvas, cover, watermarks, subtitles made from speech
+Edits themeEdits();
+Edits structureEdits();  // which clips the main track has
+Edits transitionEdits();
+Edits splitEdits();    // one item becomes two
+Edits clipEdits();     // what a clip of the main track, or a picture in it, looks and sounds like
+Edits soundEdits();    // music, dubs and sounds
+Edits textEdits();     // how texts read and look
+Edits overlayEdits();  // which items lie over the clips, where and when
+
+// --- Where the item is ---
+
+using ItemsOf = Clips (*)(const Film&, int mediaType);
+// The list that a kind of item is counted in. The main track counts with the theme's header.
+Clips itemsOfKind(const Film& film, int mediaType);
+void notePlace(Record& record, const Clip& clip, const Film& film, ItemsOf list = itemsOfKind);
+// Null where none is.
+Clip itemOf(const Record& record, const Film& film, ItemsOf list = itemsOfKind);
+
+// --- Items that come and go ---
+
+// An item that the edit added, and one that it removed. The rows behind it in its lane follow.
+Edit addition();
+Edit removal();
+// One that gave its place to another.
+Edit replacement();
+
+// The steps that they are made of.
+void noteItem(Record& record, const Clip& clip, const Film& film);
+// Where the host told of an item before it was in the film, the item itself says which it is.
+Clip addedItem(const Record& record, const Film& film);
+void putBack(Record& record, Film& film);
+void takeAway(Record& record, Film& film);
+// The rows of a lane have no gaps: those from a row on move up or down.
+//   rows 0 1 2  ->  moveRows(.., 1, +1)  ->  rows 0 2 3
+void moveRows(const Record& record, int row, int by, const Film& film);
+
+// --- What follows the main track ---
+
+// The film's transitions: after which clips they are, and how long they take.
+void noteTransitions(Record& record, const Film& film);
+void bringBackTransitions(const Record& record, Film& film);
+// A theme, which has something for each clip. The texts that the user gave it stay.
+void reloadTheme(Film& film);
+// An edit that both of them follow.
+Edit ofMainTrack(const Edit& edit);
+
+}  // namespace lumbrey::history

@@ -1,0 +1,71 @@
+// What concerns the whole film: canvas, cover, watermarks, and subtitles made from speech.
+#include "lumbrey/history/Edit.h"
+
+namespace lumbrey::history {
+
+namespace {
+
+Edit canvas() {
+    const auto bringBack = [](Record& record, Record&, Film& film) {
+        film.proportionType = record.proportionType;
+    };
+    return {
+        [](Record& record, const Clip&, Film& film) {
+            record.proportionType = film.proportionType;
+        },
+        [](Record& redo, const Record&, Film& film) { redo.proportionType = film.proportionType; },
+        bringBack, bringBack};
+}
+
+// A film has one watermark of the user's. It may have been changed as well as replaced: a copy has
+// what it was like.
+Edit watermark() {
+    const auto note = [](Record& record, const Clip& clip, Film& film) {
+        const Clip old = clip ? clip : JqFilm::getClipFromArray(0, film.customWarterMarkArray);
+        if (old) record.deleteMediaObj = old->copy();
+    };
+    const auto bringBack = [](Record& record, Record&, Film& film) {
+        film.removeClipAtIndex(0, film.customWarterMarkArray);
+        film.insertClip(record.deleteMediaObj, 0);
+    };
+    return {note, [note](Record& redo, const Record&, Film& film) { note(redo, nullptr, film); },
+            bringBack, bringBack};
+}
+
+void remove(const Clips& clips, Film& film) {
+    for (const Clip& clip : clips) film.removeClip(clip);
+}
+
+// Subtitles were made from speech, in place of older ones. What is to be shown again is for the
+// host to add.
+Edit subtitlesFromSpeech() {
+    return {nullptr,
+            [](Record& redo, const Record& undo, Film&) {
+                redo.deleteTextArray = undo.deleteTextArray;
+                redo.addTextArray = undo.addTextArray;
+            },
+            [](Record& undo, Record&, Film& film) {
+                remove(undo.addTextArray, film);
+                undo.currentAddTextArray = undo.deleteTextArray;
+            },
+            [](Record& redo, Record&, Film& film) {
+                remove(redo.deleteTextArray, film);
+                redo.currentAddTextArray = redo.addTextArray;
+            }};
+}
+
+}  // namespace
+
+Edits filmEdits() {
+    using Type = JqForwardAndUndoToolsType;
+    return {
+        {Type::CanvasChange, canvas()},
+        {Type::CustomWatermark, watermark()},
+        {Type::CustomWatermarkClip, watermark()},
+        {Type::AudioToText, subtitlesFromSpeech()},
+        {Type::BatchAudioToText, subtitlesFromSpeech()},
+        {Type::FrontCover, {}},
+    };
+}
+
+}  // namespace lumbrey::history

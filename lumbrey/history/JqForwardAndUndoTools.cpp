@@ -1,0 +1,212 @@
+#include "lumbrey/history/JqForwardAndUndoTools.h"
+
+#include <syslog.h>
+
+#include <algorithm>
+
+#include "lumbrey/history/Edit.h"
+#include "platform/NotificationCenter.h"
+
+using namespace lumbrey::history;
+using Type = JqForwardAndUndoToolsType;
+
+namespace {
+
+// Null for a kind that changes nothing here.
+const Edit* editOf(int type) {
+    static const Edits all = [] {
+        Edits edits;
+        for (const auto& table : {filmEdits, themeEdits, structureEdits, transitionEdits,
+                                  splitEdits, clipEdits, soundEdits, textEdits, overlayEdits})
+            edits.merge(table());
+        return edits;
+    }();
+    const auto found = all.find(type);
+    return found == all.end() ? nullptr : &found->second;
+}
+
+// One step for the user, told as two. Undo begins with the later one, redo with the earlier one.
+bool isPair(int earlier, int later) {
+    constexpr std::pair<int, int> kPairs[] = {
+        {Type::ClipSplit, Type::ClipRatedAdd},
+        {Type::SwitchClipDelete, Type::SwitchOverlayVideoAdd},
+        {Type::SwitchOverlayVideoDelete, Type::SwitchOverlayClipAdd},
+        {Type::AudioSeparation, Type::MusicAdd}};
+    return std::ranges::find(kPairs, std::pair(earlier, later)) != std::end(kPairs);
+}
+
+}  // namespace
+
+JqForwardAndUndoTools& JqForwardAndUndoTools::shareInstance() {
+    static JqForwardAndUndoTools history;
+    return history;
+}
+
+// --- Edits ---
+
+JqForwardAndUndoTools::Record JqForwardAndUndoTools::append(int type) {
+    cleanForwardDataArray();
+    undoDataArray.push_back(std::make_shared<JqForwardAndUndoToolsModel>());
+    undoDataArray.back()->toolsType = type;
+    return undoDataArray.back();
+}
+
+void JqForwardAndUndoTools::tellOfEdit() const {
+    if (canClickUndoBlock) canClickUndoBlock(true);
+    if (canClickForwardBlock) canClickForwardBlock(false);
+}
+
+namespace {
+
+void notify() {
+    platform::NotificationCenter::post(
+        "kNotificationForwardOrUndo",
+        {{"kNotificationKeyForward", false}, {"kNotificationKeyUndo", true}});
+}
+
+}  // namespace
+
+void JqForwardAndUndoTools::recordeEveryThingChangedWithType(int type, const Clip& item,
+                                                             JqPlayerManager& film) {
+    const Record record = append(type);
+    if (const Edit* edit = editOf(type); edit && edit->note) edit->note(*record, item, film);
+    tellOfEdit();
+    notify();
+}
+
+void JqForwardAndUndoTools::recordeThemeTextChangedWithType(int type, const std::string& header,
+                                                            const std::string& tail,
+                                                            const Clip& item,
+                                                            JqPlayerManager& film) {
+    recordeEveryThingChangedWithType(type, item, film);
+    undoDataArray.back()->themeHeaderTextStr = header;
+    undoDataArray.back()->themeTailTextStr = tail;
+}
+
+void JqForwardAndUndoTools::recordeTransitionChangedWithType(int type, const Clip& transition,
+                                                             JqPlayerManager& film, int index) {
+    recordeEveryThingChangedWithType(type, transition, film);
+    undoDataArray.back()->currentIndexOfTrans = index;
+}
+
+void JqForwardAndUndoTools::recordeClipAddClipWithCurrentMediaObjIndex(int index, int count) {
+    const Record record = append(Type::ClipAddClip);
+    record->currentIndexFromTrack = index;
+    record->splitAddObjAtIndex = count;
+    tellOfEdit();
+}
+
+void JqForwardAndUndoTools::recordeClipAddRatedWithCurrentMediaObjIndex(int index, int count) {
+    recordeClipAddClipWithCurrentMediaObjIndex(index, count);
+    undoDataArray.back()->toolsType = Type::ClipRatedAdd;
+}
+
+void JqForwardAndUndoTools::recordeMediaObjCopyWithCurrentObj(const Clip& copy, double time,
+                                                              JqPlayerManager& film,
+                                                              bool isMusicTrack) {
+    const Record record = append(isMusicTrack ? Type::MusicCopy : Type::OverlayCopy);
+    noteItem(*record, copy, film);
+    record->splitAddObjAtIndex = record->currentIndexFromTrack;
+    record->copyObjAddTime = time;
+    tellOfEdit();
+}
+
+namespace {
+
+void noteMove(Record& record, const Clip& item, const JqForwardAndUndoTools::Place& from,
+              const JqForwardAndUndoTools::Place& to, const JqPlayerManager& film) {
+    notePlace(record, item, film);
+    record.toIndexFromTrack = to.index;
+    record.indexPath = from.path;
+    record.toindexPath = to.path;
+    record.startTimeOfTrack = from.start;
+    record.endTimeOfTrack = from.end;
+    if (item->isOnMainTrack()) return;
+    --record.indexPath->section;  // the host counts the main track as a lane, too
+    --record.toindexPath->section;
+}
+
+}  // namespace
+
+void JqForwardAndUndoTools::recordeStickerIndexPathChangedWithCurrentMediaObj(
+    const Clip& item, const Place& from, const Place& to, JqPlayerManager& film) {
+    const bool isClip = item->isOnMainTrack();
+    noteMove(*append(isClip ? Type::ClipIndexPathChange : Type::StickerIndexPathChange), item, from,
+             to, film);
+    tellOfEdit();
+}
+
+void JqForwardAndUndoTools::recordeTextToAudioChangeWithCurrentTextClip(
+    const Clip& text, const Clip& dub, const Place& from, const Place& to, JqPlayerManager& film,
+    bool needReloadIndex) {
+    const Record record = append(Type::TextToAudio);
+    record->isReloadTrackIndex = needReloadIndex;
+    record->modelArray = {std::make_shared<JqForwardAndUndoToolsModel>(),
+                          std::make_shared<JqForwardAndUndoToolsModel>()};
+    if (needReloadIndex)
+        noteMove(*record->modelArray[0], text, from, to, film);
+    else
+        editOf(Type::StickerIndexPathChange)->note(*record->modelArray[0], text, film);
+    noteItem(*record->modelArray[1], dub, film);
+    tellOfEdit();
+}
+
+void JqForwardAndUndoTools::recordeAudioToTextWithDeleteTextObjArray(const Clips& removed,
+                                                                     const Clips& added) {
+    const Record record = append(Type::AudioToText);
+    record->deleteTextArray = removed;
+    record->addTextArray = added;
+    tellOfEdit();
+}
+
+void JqForwardAndUndoTools::recordeAudioToTextWithDeleteBatchArray(const Clips& made) {
+    append(Type::BatchAudioToText)->deleteTextArray = made;
+    tellOfEdit();
+}
+
+// --- Undo and redo ---
+
+void JqForwardAndUndoTools::undoToRecordeWithCurrentTimeline(JqPlayerManager& film,
+                                                             const Action& action) {
+    if (undoDataArray.empty()) return updateForwardAndUndoStatus();
+    const Record step = undoDataArray.back();
+    const int type = step->toolsType;
+    if (const Edit* edit = editOf(type)) {
+        if (!step->forwardModel) {
+            step->forwardModel = std::make_shared<JqForwardAndUndoToolsModel>();
+            if (edit->noteRedo) edit->noteRedo(*step->forwardModel, *step, film);
+            step->forwardModel->toolsType = type;
+        }
+        if (edit->undo) edit->undo(*step, *step->forwardModel, film);
+    }
+    undoDataArray.pop_back();
+    forwardDataArray.push_back(step);
+    if (!undoDataArray.empty() && isPair(undoDataArray.back()->toolsType, type))
+        return undoToRecordeWithCurrentTimeline(film, action);
+    if (action) action(step);
+    updateForwardAndUndoStatus();
+}
+
+void JqForwardAndUndoTools::forwardToRecordeWithCurrentTimeline(JqPlayerManager& film,
+                                                                const Action& action) {
+    if (forwardDataArray.empty()) return updateForwardAndUndoStatus();
+    const Record step = forwardDataArray.back();
+    if (const Edit* edit = editOf(step->toolsType); edit && edit->redo)
+        edit->redo(*step->forwardModel, *step, film);
+    forwardDataArray.pop_back();
+    undoDataArray.push_back(step);
+    if (!forwardDataArray.empty() && isPair(step->toolsType, forwardDataArray.back()->toolsType))
+        return forwardToRecordeWithCurrentTimeline(film, action);
+    if (action) action(step->forwardModel);
+    updateForwardAndUndoStatus();
+}
+
+void JqForwardAndUndoTools::updateForwardAndUndoStatus() const {
+    if (canClickUndoBlock) canClickUndoBlock(!undoDataArray.empty());
+    if (canClickForwardBlock) canClickForwardBlock(!forwardDataArray.empty());
+}
+
+void JqForwardAndUndoTools::cleanAllDataArray() {
+    cleanUndoDataArray();
+    cleanForwardDataArray();
+}

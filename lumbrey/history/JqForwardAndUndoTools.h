@@ -1,0 +1,90 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "lumbrey/history/JqForwardAndUndoToolsModel.h"
+#include "lumbrey/history/JqForwardAndUndoToolsType.h"
+#include "lumbrey/session/JqPlayerManager.h"
+
+// Takes the user's edits back and makes them again. It doesn't watch the film: the host tells of
+// each edit just before it makes it, and of whatever an edit adds as soon as it is there.
+//
+//   history.recordeEveryThingChangedWithType(JqForwardAndUndoToolsType::ClipVolume, clip, film);
+//   clip->setVolume(0.5);
+//   history.undoToRecordeWithCurrentTimeline(film);
+//
+// Main thread only. Opening a draft empties the history.
+class LUMBREY_API JqForwardAndUndoTools {
+public:
+    using Clip = JqFilm::Clip;
+    using Clips = JqFilm::Clips;
+    using Record = JqForwardAndUndoToolsModel::Record;
+    using IndexPath = lumbrey::IndexPath;
+
+    static JqForwardAndUndoTools& shareInstance();
+
+    // --- Edits: each ends the chance to redo what was undone before ---
+
+    // Any kind, with its item; null for edits of the whole film. Posts
+    // "kNotificationForwardOrUndo".
+    void recordeEveryThingChangedWithType(int type, const Clip& item, JqPlayerManager& film);
+
+    // The texts that the theme's header and tail have had, and the item that shows one of them.
+    void recordeThemeTextChangedWithType(int type, const std::string& header,
+                                         const std::string& tail, const Clip& item,
+                                         JqPlayerManager& film);
+    // A transition, and a number for the host.
+    void recordeTransitionChangedWithType(int type, const Clip& transition, JqPlayerManager& film,
+                                          int index);
+    // Clips were added in a row, from a place of mainTrackVideoArray() on. The second one is for
+    // clips that another one was cut in two for.
+    void recordeClipAddClipWithCurrentMediaObjIndex(int index, int count);
+    void recordeClipAddRatedWithCurrentMediaObjIndex(int index, int count);
+    // An item that was made as a copy of another one, at a time of the film.
+    void recordeMediaObjCopyWithCurrentObj(const Clip& copy, double time, JqPlayerManager& film,
+                                           bool isMusicTrack);
+
+    // Where an item was: its row among those of its kind, as the host counts them, and when it was
+    // seen. A clip of the main track has its place in videoArray as row.
+    struct Place {
+        int index = 0;  // in the item's list
+        IndexPath path;
+        double start = 0, end = 0;
+    };
+    void recordeStickerIndexPathChangedWithCurrentMediaObj(const Clip& item, const Place& from,
+                                                           const Place& to, JqPlayerManager& film);
+    // A subtitle was spoken: a dub was added, and the subtitle gets other times, or, with
+    // `needReloadIndex`, another place.
+    void recordeTextToAudioChangeWithCurrentTextClip(const Clip& text, const Clip& dub,
+                                                     const Place& from, const Place& to,
+                                                     JqPlayerManager& film, bool needReloadIndex);
+
+    // Subtitles were made from speech, in place of others; or many at once.
+    void recordeAudioToTextWithDeleteTextObjArray(const Clips& removed, const Clips& added);
+    void recordeAudioToTextWithDeleteBatchArray(const Clips& made);
+
+    // --- Undo and redo ---
+
+    // The host hears what was brought back, and completes it where the film can't: a theme, the
+    // canvas, subtitles, the cover.
+    using Action = std::function<void(const Record&)>;
+    void undoToRecordeWithCurrentTimeline(JqPlayerManager& film, const Action& action = {});
+    void forwardToRecordeWithCurrentTimeline(JqPlayerManager& film, const Action& action = {});
+
+    // Hear whether there is something to undo or to redo.
+    std::function<void(bool)> canClickUndoBlock, canClickForwardBlock;
+    void updateForwardAndUndoStatus() const;
+
+    // The newest step is the last one.
+    std::vector<Record> undoDataArray, forwardDataArray;
+    void cleanAllDataArray();
+    void cleanUndoDataArray() { undoDataArray.clear(); }
+    void cleanForwardDataArray() { forwardDataArray.clear(); }
+
+private:
+    Record append(int type);
+    void tellOfEdit() const;
+};

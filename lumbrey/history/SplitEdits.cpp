@@ -1,0 +1,102 @@
+// One item becomes two.
+#include "lumbrey/history/ClipValues.h"
+
+namespace lumbrey::history {
+
+namespace {
+
+using Item = JqPlayerClip;
+
+// What a cut divides between the halves.
+Values divided() {
+    return trims() + trackTimes() + speed() + keyFrames();
+}
+
+// The same of the half that undo takes away, where a record has both.
+Values ofOtherHalf() {
+    return {{&Record::lmsLeftTrimForSplit, &Item::clipTrimin, &Item::setClipTrimin},
+            {&Record::lmsRightTrimForSplit, &Item::clipTrimout, &Item::setClipTrimout},
+            {[](Record& record, const Item& item) {
+                 record.startTimeOfTrackForCurrentSplitDeleteObj = item.clipInTrackIn();
+                 record.endTimeOfTrackForCurrentSplitDeleteObj = item.clipInTrackOut();
+                 record.spliteDeleteKeyFrameAniamtionModelArray = copiesOf(item.keyFrameArray());
+             },
+             [](const Record&, Item&) {}}};
+}
+
+// Undo takes one half away and gives the other one the whole. A record's place is that of the half
+// that goes, `neighbour` the way from there to the one that stays.
+Edit split(int neighbour, std::function<void(Record&, const Clip&, Film&)> note) {
+    const auto stays = [=](const Record& record, const Film& film) {
+        return JqFilm::getClipFromArray(record.currentIndexFromTrack + neighbour,
+                                        itemsOfKind(film, record.eType));
+    };
+    return {[=](Record& record, const Clip& clip, Film& film) {
+                if (!clip) return;
+                notePlace(record, clip, film);
+                for (const Value& value : divided()) value.note(record, *clip);
+                note(record, clip, film);
+            },
+            [=](Record& redo, const Record& undo, Film& film) {
+                const Clip goes = itemOf(undo, film), whole = stays(undo, film);
+                if (!goes || !whole) return;
+                notePlace(redo, goes, film);
+                redo.deleteMediaObj = goes;
+                for (const Value& value : ofOtherHalf()) value.note(redo, *goes);
+                for (const Value& value : divided()) value.note(redo, *whole);
+            },
+            [=](Record& undo, Record& redo, Film& film) {
+                const Clip whole = stays(undo, film);
+                if (!whole || !redo.deleteMediaObj) return;
+                takeAway(redo, film);
+                for (const Value& value : divided()) value.bringBack(undo, *whole);
+            },
+            [=](Record& redo, Record&, Film& film) {
+                if (!redo.deleteMediaObj) return;
+                if (redo.indexPath) moveRows(redo, redo.indexPath->row, 1, film);
+                film.insertClip(redo.deleteMediaObj, redo.currentIndexFromTrack);
+                const Clip whole = stays(redo, film);
+                for (const Value& value : divided()) value.bringBack(redo, *whole);
+                for (const Value& value : ofOtherHalf())
+                    value.bringBack(redo, *redo.deleteMediaObj);
+            }};
+}
+
+// On the main track, the first half goes: the transition that follows stays with the second one.
+//   | A | A' |  ->  |   A'   |
+Edit splitOfClip() {
+    return ofMainTrack(
+        split(1, [](Record& record, const Clip& clip, Film&) { record.recordeMediaObj = clip; }));
+}
+
+// Elsewhere the second half goes.
+//   | A | A' |  ->  |   A   |
+void noteSecondHalf(Record& record, const Clip&, Film&) {
+    record.splitAddObjAtIndex = record.currentIndexFromTrack++;
+}
+
+// The host tells of a cut sound after the cut: the whole ends where the second half does.
+void noteCutSound(Record& record, const Clip& clip, Film& film) {
+    noteSecondHalf(record, clip, film);
+    const Clip second = itemOf(record, film);
+    if (!second || second->clipFilePath() != clip->clipFilePath() ||
+        second->clipTrimin() != clip->clipTrimout())
+        return;
+    record.indexPath = second->indexPath;
+    record.lmsRightTrim = second->clipTrimout();
+    record.endTimeOfTrack = second->clipInTrackOut();
+}
+
+}  // namespace
+
+Edits splitEdits() {
+    using Type = JqForwardAndUndoToolsType;
+    return {
+        {Type::ClipSplit, splitOfClip()},
+        {Type::ClipSplit2, splitOfClip()},
+        {Type::MusicSplit, split(-1, noteCutSound)},
+        {Type::OverlayVideoSplit, split(-1, noteSecondHalf)},
+    };
+}
+
+}  // namespace lumbrey::history

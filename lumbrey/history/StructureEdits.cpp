@@ -1,0 +1,90 @@
+// Which clips the main track has, and in which order.
+#include <algorithm>
+
+#include "lumbrey/history/Edit.h"
+
+namespace lumbrey::history {
+
+namespace {
+
+// Clips were added, one or several in a row. Undo finds them by their place, and redo has them.
+//   A B  ->  A x y B        place 1, two clips
+void noteAdded(Record& redo, const Record& undo, Film& film) {
+    const int count = std::max(undo.splitAddObjAtIndex, 1);
+    const Clips track = film.mainTrackVideoArray();
+    for (int i = std::max(undo.currentIndexFromTrack, 0);
+         i < int(track.size()) && int(redo.applyToAllArray.size()) < count; ++i)
+        if (!track[i]->mbCreateByTheme)
+            noteItem(*redo.applyToAllArray.emplace_back(std::make_shared<Record>()), track[i],
+                     film);
+}
+
+// What the film's transitions were before: the host tells of new clips when they are there.
+void noteTransitionsWithout(const Record& added, Record& record) {
+    const int first = added.applyToAllArray.front()->currentIndexFromTrack;
+    const int end = first + int(added.applyToAllArray.size());
+    record.transitionObjArray.clear();
+    record.transitionIndexArray.clear();
+    record.transitionDurations.clear();
+    for (size_t i = 0; i < added.transitionObjArray.size(); ++i) {
+        const int place = added.transitionIndexArray[i];
+        if (place >= first && place < end) continue;
+        record.transitionObjArray.push_back(added.transitionObjArray[i]);
+        record.transitionIndexArray.push_back(place < first ? place : place - (end - first));
+        record.transitionDurations.push_back(added.transitionDurations[i]);
+    }
+}
+
+Edit clipsAdded() {
+    return ofMainTrack({[](Record& record, const Clip& clip, Film& film) {
+                            if (clip) notePlace(record, clip, film);
+                        },
+                        noteAdded,
+                        [](Record& undo, Record& redo, Film& film) {
+                            if (redo.applyToAllArray.empty()) return;
+                            for (const auto& added : redo.applyToAllArray)
+                                film.removeClip(added->deleteMediaObj);
+                            noteTransitionsWithout(redo, undo);
+                        },
+                        [](Record& redo, Record&, Film& film) {
+                            for (const auto& added : redo.applyToAllArray) putBack(*added, film);
+                        }});
+}
+
+Edit clipRemoved() {
+    Edit edit = removal();
+    edit.note = [note = edit.note](Record& record, const Clip& clip, Film& film) {
+        note(record, clip, film);
+        record.isLastMediaObj = !film.videoArray.empty() && film.videoArray.back() == clip;
+    };
+    return ofMainTrack(edit);
+}
+
+// A clip was moved, from one row of videoArray to another.
+Edit clipMoved() {
+    const auto moveBack = [](Record& record, Record&, Film& film) {
+        if (record.indexPath && record.toindexPath)
+            film.exchangeClipAtIndex(record.indexPath->row, record.toindexPath->row, true);
+    };
+    return ofMainTrack({[](Record&, const Clip&, Film&) {},
+                        [](Record& redo, const Record& undo, Film&) {
+                            redo.eType = undo.eType;
+                            redo.indexPath = undo.toindexPath;
+                            redo.toindexPath = undo.indexPath;
+                        },
+                        moveBack, moveBack});
+}
+
+}  // namespace
+
+Edits structureEdits() {
+    using Type = JqForwardAndUndoToolsType;
+    return {
+        {Type::ClipRatedAdd, clipsAdded()},       {Type::ClipCopy, clipsAdded()},
+        {Type::ClipAddClip, clipsAdded()},        {Type::SwitchOverlayClipAdd, clipsAdded()},
+        {Type::ClipDelete, clipRemoved()},        {Type::SwitchClipDelete, clipRemoved()},
+        {Type::ClipIndexPathChange, clipMoved()},
+    };
+}
+
+}  // namespace lumbrey::history

@@ -1,0 +1,49 @@
+// How texts read and look.
+#include "lumbrey/history/ClipValues.h"
+
+namespace lumbrey::history {
+
+namespace {
+
+using Item = JqPlayerClip;
+
+Values outline() {
+    return {{&Record::hicknessColor, &Item::textStrokeColor, &Item::setTextStrokeColor},
+            {&Record::hickness, &Item::textStrokeWidth, &Item::setTextStrokeWidth}};
+}
+
+Values style() {
+    return {{&Record::isBold, &Item::textBold, &Item::setTextBold},
+            {&Record::isItalic, &Item::textItalic, &Item::setTextItalic},
+            {&Record::isShadow, &Item::textShadow, &Item::setTextShadow}};
+}
+
+}  // namespace
+
+Edits textEdits() {
+    using Type = JqForwardAndUndoToolsType;
+    return {
+        {Type::OverlayText, change(words() + font() + place())},
+        {Type::OverlayAnimationOutAndIn, change(animation())},
+        {Type::OverlayAnimationOutAndIn2, change(animation())},
+        {Type::OverlayEditFont, change(font())},
+        {Type::OverlayEditTextColor, change(textColor())},
+        {Type::OverlayEditTextBorderColor, change(outline() + textColor())},
+        {Type::OverlayEditTextAlign,
+         change({{&Record::textAlign, &Item::textAliginType, &Item::setTextAliginType}})},
+        {Type::OverlayEditTextStatus, change(style())},
+        {Type::OverlayEditTextStatus2, change(style())},
+        {Type::OverlayEditTextStatus3, change(style())},
+        {Type::OverlayEditTextBorderValue, change(outline())},
+        {Type::OverlayEditTextAlphaValue,
+         change({{&Record::textAlpha, &Item::clipAlpha, &Item::setClipAlpha}})},
+        {Type::OverlayEditTextSpaceValue,
+         change({{&Record::textSpace, &Item::textKern, &Item::setTextKern}})},
+        {Type::OverlayScrollSpeed,
+         change({{&Record::motion_speed, &Item::motion_speed, &Item::setMotion_speed}})},
+        {Type::OverlayScrollDirection,
+         change({{&Record::motion_director, &Item::motion_director, &Item::setMotion_director}})},
+    };
+}
+
+}  // namespace lumbrey::history

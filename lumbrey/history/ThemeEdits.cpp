@@ -1,0 +1,102 @@
+// The theme, and the texts that the user gave it.
+#include <algorithm>
+
+#include "lumbrey/history/ClipValues.h"
+
+namespace lumbrey::history {
+
+namespace {
+
+Clips themeItems(const Film& film, int) {
+    return film.themeHTTextArray;
+}
+
+// The items that show the texts are made anew whenever the theme is applied. Their folders tell
+// which is which.
+Values textOfItem() {
+    return Values{{&Record::strFilePath, &JqPlayerClip::clipFilePath,
+                   &JqPlayerClip::setClipFilePath}} +
+           words() + font() + textColor();
+}
+
+void noteItems(Record& record, const Film& film) {
+    record.modelArray.clear();
+    for (const Clip& item : film.themeHTTextArray) {
+        if (item->mediaType != JqMediaType::kFxSubtitle) continue;
+        Record& text = *record.modelArray.emplace_back(std::make_shared<Record>());
+        for (const Value& value : textOfItem()) value.note(text, *item);
+    }
+}
+
+void reload(const Record& items, Film& film) {
+    if (!film.themeModel) return;
+    film.reloadCurrentTheme(film.themePath, true);
+    for (const auto& text : items.modelArray) {
+        const auto item = std::ranges::find(film.themeHTTextArray, text->strFilePath,
+                                            [](const Clip& clip) { return clip->clipFilePath(); });
+        if (item == film.themeHTTextArray.end()) continue;
+        for (const Value& value : textOfItem()) value.bringBack(*text, **item);
+    }
+}
+
+Edit themeTexts() {
+    const auto note = [](Record& record, const Film& film) {
+        record.themeHeaderTextStr = film.trackHeader;
+        record.themeTailTextStr = film.trackTail;
+        record.themeHeaderStatus = film.trackHeaderFlag;
+        record.themeTailStatus = film.trackTailFlag;
+        noteItems(record, film);
+    };
+    const auto bringBack = [](Record& record, Record&, Film& film) {
+        film.trackHeader = record.themeHeaderTextStr;
+        film.trackTail = record.themeTailTextStr;
+        film.trackHeaderFlag = record.themeHeaderStatus;
+        film.trackTailFlag = record.themeTailStatus;
+        reload(record, film);
+    };
+    return {[note](Record& record, const Clip&, Film& film) { note(record, film); },
+            [note](Record& redo, const Record&, Film& film) { note(redo, film); }, bringBack,
+            bringBack};
+}
+
+// A theme came, or went. The host applies the one that was there, or removes it.
+Edit theme() {
+    const auto note = [](Record& record, const Film& film) {
+        record.isContainTheme = film.themeModel != nullptr;
+        if (!film.themeModel) return noteTransitions(record, film);
+        record.isContainThemeMusic = std::ranges::any_of(
+            film.musicArray, [](const Clip& clip) { return clip->mbCreateByTheme; });
+        record.themePathStr = film.themePath;
+        record.themeTitle = film.themeModel->title;
+        record.themeHeaderTextStr = film.trackHeader;
+        record.themeTailTextStr = film.trackTail;
+        record.themeHeaderStatus = film.trackHeaderFlag;
+        record.themeTailStatus = film.trackTailFlag;
+    };
+    return {[note](Record& record, const Clip&, Film& film) { note(record, film); },
+            [note](Record& redo, const Record&, Film& film) { note(redo, film); }};
+}
+
+}  // namespace
+
+void reloadTheme(Film& film) {
+    Record texts;
+    noteItems(texts, film);
+    reload(texts, film);
+}
+
+Edits themeEdits() {
+    using Type = JqForwardAndUndoToolsType;
+    return {
+        {Type::AddTheme, theme()},
+        {Type::ThemeClipStatus, themeTexts()},
+        {Type::ThemeClipStatus2, themeTexts()},
+        {Type::ThemeClipStatus3, themeTexts()},
+        {Type::ThemeClipStatus4, themeTexts()},
+        {Type::ThemeOverlayText, themeTexts()},
+        {Type::ThemeOverlayEditFont, change(font(), themeItems)},
+        {Type::ThemeOverlayEditTextColor, change(textColor(), themeItems)},
+    };
+}
+
+}  // namespace lumbrey::history

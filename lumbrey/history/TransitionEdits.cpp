@@ -1,0 +1,150 @@
+// The transitions between the clips.
+#include <algorithm>
+#include <map>
+
+#include "lumbrey/history/ClipValues.h"
+#include "platform/Bundle.h"
+
+namespace lumbrey::history {
+
+namespace {
+
+Clip transitionAfter(int index, const Film& film) {
+    const auto found = std::ranges::find(film.transitionArray, index, [](const Clip& transition) {
+        return transition->clipTransitionIndex;
+    });
+    return found == film.transitionArray.end() ? nullptr : *found;
+}
+
+// Themes of old drafts name their transitions by materials that come with the app, some of which
+// have other names today. Empty where there is none.
+std::string currentMaterial(const std::string& path) {
+    static const std::map<std::string, std::string> kNewNames = {{"buttom_1s", "down_1s"},
+                                                                 {"top_1s", "up_1s"},
+                                                                 {"left_1s", "left_1s"},
+                                                                 {"right_1s", "right_1s"},
+                                                                 {"1", "fade_2s"},
+                                                                 {"2", "clock"},
+                                                                 {"3", "shutter_1s"},
+                                                                 {"4", "disssolve"},
+                                                                 {"5", "black_1s"},
+                                                                 {"6", "white_1s"},
+                                                                 {"7", "circle_1s"},
+                                                                 {"blink_2s", "blink_2s"},
+                                                                 {"bubble_2s", "bubble_2s"},
+                                                                 {"cross_3s", "cross_2s"},
+                                                                 {"float_3s", "float_2s"},
+                                                                 {"flower_3s", "flower_2s"},
+                                                                 {"hexagram_3s", "hexagram_2s"},
+                                                                 {"draw_2s", "draw_2s"},
+                                                                 {"leap_1s", "leap_1s"},
+                                                                 {"love_3s", "love_2s"},
+                                                                 {"meteor_2s", "meteor_2s"},
+                                                                 {"mix_3s", "mix_2s"},
+                                                                 {"simple_3s", "simple_2s"},
+                                                                 {"wave_3s", "wave_2s"}};
+    if (JqPlayerClip::fileExists(path)) return path;
+    const platform::Bundle& app = platform::Bundle::main();
+    const std::string folder = path.ends_with('/') ? path.substr(0, path.size() - 1) : path;
+    if (folder.ends_with(".bundle")) return app.find(folder.substr(folder.rfind('/') + 1), "");
+    const auto renamed = kNewNames.find(path);
+    return renamed == kNewNames.end() ? "" : app.find(renamed->second, "bundle");
+}
+
+// The same item, with another object of the engine.
+void insert(const Clip& transition, int index, Film& film) {
+    if (transition->mbCreateByTheme) {
+        const std::string path = currentMaterial(transition->clipFilePath());
+        if (path.empty()) return;
+        if (path != transition->clipFilePath()) transition->configJsonModelWithDir(path);
+    }
+    film.initTransEngineWithClip(transition, index);
+}
+
+// One transition came, went, was exchanged, or takes another time; or all of them did.
+Edit transitions() {
+    const auto bringBack = [](Record& record, Record&, Film& film) {
+        bringBackTransitions(record, film);
+    };
+    return {[](Record& record, const Clip& transition, Film& film) {
+                if (transition) {
+                    notePlace(record, transition, film);
+                    record.deleteMediaObj = transition;
+                    record.transitionDuration = transition->transitionDuration;
+                }
+                noteTransitions(record, film);
+            },
+            [](Record& redo, const Record&, Film& film) { noteTransitions(redo, film); }, bringBack,
+            bringBack};
+}
+
+// The host tells of a new transition when it is there: before, the film had all but that one.
+Edit transitionAdded() {
+    Edit edit = transitions();
+    edit.note = [note = edit.note](Record& record, const Clip& transition, Film& film) {
+        note(record, transition, film);
+        const auto added = std::ranges::find(record.transitionObjArray, transition);
+        if (added == record.transitionObjArray.end()) return;
+        const auto place = added - record.transitionObjArray.begin();
+        record.transitionObjArray.erase(added);
+        record.transitionIndexArray.erase(record.transitionIndexArray.begin() + place);
+        record.transitionDurations.erase(record.transitionDurations.begin() + place);
+    };
+    return edit;
+}
+
+}  // namespace
+
+void noteTransitions(Record& record, const Film& film) {
+    record.transitionObjArray = film.transitionArray;
+    for (const Clip& transition : film.transitionArray) {
+        record.transitionIndexArray.push_back(transition->clipTransitionIndex);
+        record.transitionDurations.push_back(transition->transitionDuration);
+    }
+}
+
+void bringBackTransitions(const Record& record, Film& film) {
+    const Clips& wanted = record.transitionObjArray;
+    const std::vector<int>& places = record.transitionIndexArray;
+    const auto isThemes = [&](const Clip& transition) {
+        return transition && film.themeModel && transition->mbCreateByTheme;
+    };
+    bool isThemeIncomplete = false;
+    for (const Clip& shown : Clips(film.transitionArray))
+        if (std::ranges::find(places, shown->clipTransitionIndex) == places.end())
+            film.removeTransitionClip(shown);
+    for (size_t i = 0; i < wanted.size(); ++i) {
+        const Clip shown = transitionAfter(places[i], film);
+        if (shown == wanted[i] || (isThemes(shown) && isThemes(wanted[i]))) continue;
+        if (!isThemes(wanted[i])) {
+            insert(wanted[i], places[i], film);
+            continue;
+        }
+        if (shown) film.removeTransitionClip(shown);
+        isThemeIncomplete = true;
+    }
+    if (isThemeIncomplete) reloadTheme(film);
+
+    Clips inOrder;
+    for (size_t i = 0; i < wanted.size(); ++i) {
+        const Clip shown = transitionAfter(places[i], film);
+        if (!shown) continue;
+        inOrder.push_back(shown);
+        if (shown->transitionDuration != record.transitionDurations[i])
+            film.adjustTransitionDuration(record.transitionDurations[i], shown);
+    }
+    film.transitionArray = inOrder;
+}
+
+Edits transitionEdits() {
+    using Type = JqForwardAndUndoToolsType;
+    return {
+        {Type::TransitionChange, transitions()},
+        {Type::TransitionAdd, transitionAdded()},
+        {Type::TransitionDelete, transitions()},
+        {Type::TransitionApplyToAll, transitions()},
+        {Type::TransitionChangeDuration, transitions()},
+    };
+}
+
+}  // namespace lumbrey::history
