@@ -196,6 +196,7 @@ int AVStreamDemuxer::seekToUs(int64_t us) {
     flush();
     if (!context_) return -1;
     av_log(nullptr, AV_LOG_INFO, "seek %s: seek time = %f\n", sourcePath_.c_str(), us / 1e6);
+    us = std::min(us, INT64_MAX / 2);  // steps back grow to twice as much
     for (int64_t back = 0; back < us; back += std::max(back, kStep)) {
         if (seekFile(us - back) >= 0 && (!hasStream(false) || reachKeyFrame(us))) return 0;
         flush();
