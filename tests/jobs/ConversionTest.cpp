@@ -28,10 +28,7 @@ std::string run(std::shared_ptr<Desc> desc) {
     Job job(events, desc);
     job.startThread();
     job.waitThreadExit();
-    std::vector<std::string> words = events->values("error");
-    for (const std::string& notice : events->values("notify")) words.push_back(notice);
-    EXPECT_EQ(words.size(), 1U);
-    return words.empty() ? "" : words[0];
+    return events->words();
 }
 
 template <class Desc>

@@ -30,10 +30,7 @@ JobDesc describe(const std::string& input, const std::string& output,
 // The last word of the job, which it says once.
 std::string waitForEnd(CustomThread& job, const EventLog& events) {
     job.waitThreadExit();
-    std::vector<std::string> words = events.values("error");
-    for (const std::string& notice : events.values("notify")) words.push_back(notice);
-    EXPECT_EQ(words.size(), 1U);
-    return words.empty() ? "" : words[0];
+    return events.words();
 }
 
 // More than two segments: numbers from 0 to 499, and again from 0 on.

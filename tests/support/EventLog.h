@@ -62,6 +62,14 @@ public:
         return found;
     }
 
+    // The values of all of them, one behind the other: just the last word, if a job says no other.
+    std::string words() const {
+        std::lock_guard lock(mutex_);
+        std::string all;
+        for (const auto& event : events_) all += (all.empty() ? "" : ", ") + event.second;
+        return all;
+    }
+
     struct Numbers {
         int type;
         int64_t first;
