@@ -27,7 +27,13 @@ struct KESTROM_API UxJobDesc {
     std::string outFile;
 };
 
-// New frames between the old ones, up to a frame rate.
+// New pictures between a film's own, drawn by a network of the RIFE family in ncnn's format: the
+// files modelName.param and modelName.bin in modelDir.
+//
+// The network takes the pictures before and after as "in0" and "in1" (red, green, blue from 0 to 1,
+// and a 1), and as "in2" the moment between them, from 0 to 1, for each pixel. It gives "out0", how
+// many pixels to the right and down the new picture's pixel is found in the first one and in the
+// second, and "out1", the first one's share.
 struct KESTROM_API UxVideoInterpDesc : UxJobDesc {
     static std::shared_ptr<UxVideoInterpDesc> create() {
         return std::make_shared<UxVideoInterpDesc>();
@@ -35,7 +41,7 @@ struct KESTROM_API UxVideoInterpDesc : UxJobDesc {
 
     std::string modelDir;
     std::string modelName;
-    int interpFps = 120;
+    int interpFps = 120;  // pictures a second, at most 120
 };
 
 struct KESTROM_API UxAVRecordSetting {

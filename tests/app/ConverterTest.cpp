@@ -7,10 +7,12 @@
 
 #include "kestrom/app/UxAVReverser.h"
 #include "kestrom/app/UxFFmpegCmdRunner.h"
+#include "kestrom/app/UxVideoInterpolator.h"
 #include "kestrom/app/UxVideoRecodec.h"
 #include "kestrom/app/UxWaveForm.h"
 #include "tests/support/Fixtures.h"
 #include "tests/support/MediaFile.h"
+#include "tests/support/MotionNetwork.h"
 #include "tests/support/TemporaryFile.h"
 
 using platform::MainQueue;
@@ -31,11 +33,19 @@ struct Listener : UxJobCallback {
     int calls = 0;
 };
 
-std::shared_ptr<UxJobDesc> describe(const std::string& in, const std::string& out) {
-    const auto desc = UxJobDesc::create();
+template <class Desc = UxJobDesc>
+std::shared_ptr<Desc> describe(const std::string& in, const std::string& out) {
+    const auto desc = Desc::create();
     desc->inputs.push_back(UxJobInput::create());
     desc->inputs[0]->inFile = in;
     desc->outFile = temporaryFile(out);
+    return desc;
+}
+
+std::shared_ptr<UxVideoInterpDesc> slowMotion(const std::string& in, const std::string& out) {
+    const auto desc = describe<UxVideoInterpDesc>(in, out);
+    desc->modelDir = temporaryFile("");
+    desc->modelName = steadyMotion(0);
     return desc;
 }
 
@@ -48,6 +58,7 @@ TEST(Converters, TellTheirDelegateHowTheyEnd) {
     const auto looped = describe(fixture("sound.wav"), "looped.mp4");
     const auto reversed = describe(fixture("film.mp4"), "reversed.mp4");
     const auto ready = describe(fixture("film.mp4"), "ready.mp4");
+    const auto slow = slowMotion(fixture("film.mp4"), "slow.mp4");
     const auto settings = UxVideoEncSetting::create();
     const std::shared_ptr<UxJobRunner> jobs[] = {
         UxFFmpegCmdRunner::initTs2Mp4(film.get()),
@@ -63,6 +74,8 @@ TEST(Converters, TellTheirDelegateHowTheyEnd) {
         UxVideoRecodec::initWithAlphaExtract(ready.get()),
         UxVideoRecodec::init(ready.get(), nullptr),
         UxVideoRecodec::init(ready.get(), UxVideoRecodec::getDefaultEncSetting().get()),
+        UxVideoInterpolator::init(slow.get(), nullptr),
+        UxVideoInterpolator::init(slow.get(), settings.get()),
     };
     for (const auto& job : jobs) {
         const auto listener = std::make_shared<Listener>();
@@ -76,6 +89,7 @@ TEST(Converters, TellTheirDelegateHowTheyEnd) {
     EXPECT_NEAR(MediaFile(looped->outFile).seconds(AVMEDIA_TYPE_AUDIO), 3, 0.1);
     EXPECT_NEAR(MediaFile(reversed->outFile).seconds(AVMEDIA_TYPE_VIDEO), 5, 0.1);
     EXPECT_NEAR(MediaFile(ready->outFile).seconds(AVMEDIA_TYPE_VIDEO), 5, 0.1);
+    EXPECT_NEAR(MediaFile(slow->outFile).seconds(AVMEDIA_TYPE_VIDEO), 5, 0.1);
 
     reversed->inputs[0]->trimOut = 50'000;
     EXPECT_FALSE(UxAVReverser::init(reversed.get(), nullptr)->startJob());
@@ -110,11 +124,13 @@ TEST(Converters, TakeNoPlaylistForTheFilmThatItNames) {
 
 TEST(Converters, SayNothingMoreOnceStopped) {
     const auto desc = describe(fixture("bars.mp4"), "stopped.mp4");
+    const auto slow = slowMotion(fixture("bars.mp4"), "stopped.mp4");
     const std::shared_ptr<UxJobRunner> jobs[] = {
         UxFFmpegCmdRunner::initAudioConverter(desc.get(), nullptr, nullptr),
         UxAVConverter::initVideoConverter(desc.get(), nullptr, nullptr),
         UxAVReverser::init(desc.get(), nullptr),
         UxVideoRecodec::init(desc.get(), nullptr),
+        UxVideoInterpolator::init(slow.get(), nullptr),
     };
     for (const auto& job : jobs)
         for (const int ms : {0, 30, 1000}) {  // the last one is complete by then, but not yet heard

@@ -14,6 +14,7 @@
 #include "kestrom/app/UxTextLayoutCalculator.h"
 #include "kestrom/app/UxVideoAnalyserMgr.h"
 #include "kestrom/app/UxVideoInstanceExtractor.h"
+#include "kestrom/app/UxVideoInterpolator.h"
 #include "kestrom/app/UxVideoLayoutAssistant.h"
 #include "kestrom/app/UxVideoThumbReader.h"
 #include "kestrom/app/VideoEncoder.h"
@@ -21,6 +22,7 @@
 #include "tests/app/Host.h"
 #include "tests/support/ColourNetworks.h"
 #include "tests/support/Fixtures.h"
+#include "tests/support/MotionNetwork.h"
 #include "tests/support/SlotTemplate.h"
 #include "tests/support/TemporaryFile.h"
 
@@ -274,6 +276,24 @@ const std::pair<const char*, Setter> kSetters[] = {
              std::this_thread::sleep_for(std::chrono::milliseconds(50));
              job->findBestSegments(n.i, n.i, n.t), job->findBestSegments(0, n.i, n.t);
              job->findFixDurBestSegments({n.t, ~n.t, 0});
+         }
+     }},
+    {"slow motion",
+     [](Film&, const Numbers& n) {
+         const auto input = UxJobInput::create();
+         input->inFile = fixture("red.mp4"), input->trimIn = ~n.t, input->trimOut = n.t;
+         const auto desc = UxVideoInterpDesc::create();
+         desc->inputs = {input}, desc->outFile = temporaryFile("numbers.mp4");
+         desc->modelDir = temporaryFile(""), desc->modelName = steadyMotion(n.f);
+         const auto setting = UxVideoEncSetting::create();
+         setting->width = setting->height = setting->framerate = setting->gopsize = n.i;
+         setting->gopsec = n.f, setting->swbitrate = n.t;
+         for (const int fps : {120, n.i}) {
+             desc->interpFps = fps;
+             const auto job = UxVideoInterpolator::init(desc.get(), setting.get());
+             job->startJob();
+             std::this_thread::sleep_for(std::chrono::milliseconds(50));
+             job->stopJob();
          }
      }},
     {"recording",

@@ -15,8 +15,8 @@ VideoRecodecCommon::VideoRecodecCommon(const JobDesc& desc, std::shared_ptr<Even
                                        const VideoEncSetting& setting)
     : VideoHandlerCommon(desc.inputs.empty() ? JobInput() : desc.inputs[0]),
       desc_(desc),
-      setting_(setting),
-      reporter_(std::move(reporter), *this) {
+      reporter_(std::move(reporter), *this),
+      setting_(setting) {
     convertFps_ = false;
     snapSize_ = false;
     if (setting.width != 0 && setting.height != 0) {
@@ -35,7 +35,6 @@ void VideoRecodecCommon::threadLoopInternal() {
     scaleFilter_.reset();
 }
 
-// False when the job has failed, which is reported, or was stopped.
 bool VideoRecodecCommon::transcode() {
     if (!openReader([this] { return isQuit(); }) || !reader_->prepareReader())
         return reporter_.fail(input_.path + " open or prepare reader failed");
@@ -81,7 +80,7 @@ bool VideoRecodecCommon::openOutput(const AVFrame& frame) {
     setting.framerate = outFps_;
     encoder_ = openFrameEncoder(setting, frame, kOrientation0);
     if (!encoder_) return reporter_.fail("open video encoder failed");
-    return (muxer_->prepare(encoder_->getStreamParameters()) && muxer_->start()) ||
+    return (prepareMuxer(encoder_->getStreamParameters()) && muxer_->start()) ||
            reporter_.fail("open muxer failed");
 }
 

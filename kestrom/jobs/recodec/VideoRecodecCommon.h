@@ -16,31 +16,34 @@ namespace duzevuzuve {
 // before it.
 class VideoRecodecCommon : public CustomThread,
                            protected VideoHandlerCommon,
-                           private AVEncodedDataReceiver {
+                           protected AVEncodedDataReceiver {
 public:
     VideoRecodecCommon(const JobDesc& desc, std::shared_ptr<EventReporter> reporter,
                        const VideoEncSetting& setting = plainVideoEncSetting());
     ~VideoRecodecCommon() override { releaseHandleThread(); }
 
 protected:
+    // The steps of a run, for subclasses that do more. Each is false when the job has failed, which
+    // is reported, or was stopped.
+    virtual bool transcode();
+    virtual bool transcodeFrames();
+    virtual bool encode(AVFrame* frame, int64_t pts);
+    virtual bool prepareMuxer(const AVStreamParameters& film) { return muxer_->prepare(film); }
+
     std::string getVideoScaleFilterString(const AVFrame* frame) override;
+    void onEncodedDataRecvCB(AVPacket* packet) override { muxer_->write(packet, 0); }
+
+    const JobDesc desc_;
+    JobReporter reporter_;
+    std::unique_ptr<AVStreamMuxer> muxer_;  // of one run
 
 private:
     void threadLoopInternal() override;
-    bool transcode();
-    bool transcodeFrames();
-    bool encode(AVFrame* frame, int64_t pts);
     bool openOutput(const AVFrame& frame);
-
-    void onEncodedDataRecvCB(AVPacket* packet) override { muxer_->write(packet, 0); }
     bool onEncoderCallerExit() override { return isQuit(); }
 
-    const JobDesc desc_;
     const VideoEncSetting setting_;
-    JobReporter reporter_;
-    // Of one run.
-    std::unique_ptr<AVStreamEncoder> encoder_;
-    std::unique_ptr<AVStreamMuxer> muxer_;
+    std::unique_ptr<AVStreamEncoder> encoder_;  // of one run
 };
 
 // Writes the transparency of a film as a grey one; of a film without any, its brightness.
