@@ -23,6 +23,10 @@ public:
     bool isCurrent() const;
     static void releaseCurrent();
 
+    // Runs the task when the process ends, while OpenGL still works: whoever draws on threads of
+    // its own ends them there. There is one task.
+    static void beforeExit(void (*task)());
+
 private:
     GLContext(void* context, bool owned) : context_(context), owned_(owned) {}
 

@@ -1,10 +1,40 @@
 #include "kestrom/playback/TimelineContext.h"
 
 #include <algorithm>
+#include <set>
 
 #include "kestrom/playback/ExportCheck.h"
+#include "platform/GLContext.h"
+#include "platform/MainQueue.h"
 
 namespace duzevuzuve {
+
+namespace {
+
+// All that exist. A process may end while some still draw and encode: the app calls exit, or its
+// last handle went while an engine thread held the context, too. Their threads would then use what
+// libraries have already taken down.
+struct LivingContexts {
+    std::mutex mutex;
+    std::set<TimelineContext*> all;
+
+    LivingContexts() { platform::GLContext::beforeExit(stopAll); }
+    static void stopAll();
+};
+
+LivingContexts& livingContexts() {
+    static auto* const living = new LivingContexts;
+    return *living;
+}
+
+void LivingContexts::stopAll() {
+    if (!platform::MainQueue::isMainThread()) return;  // an engine thread can't wait for its end
+    LivingContexts& living = livingContexts();
+    std::lock_guard lock(living.mutex);
+    for (TimelineContext* context : living.all) context->stop();
+}
+
+}  // namespace
 
 TimelineContext::TimelineContext(std::shared_ptr<EventReporter> reporter)
     : reporter_(std::move(reporter)),
@@ -13,10 +43,17 @@ TimelineContext::TimelineContext(std::shared_ptr<EventReporter> reporter)
       videoRenderDriver_(
           VideoRenderDriver::createVideoRenderDriver(timeline_, clock_, reporter_, states_)),
       audioRenderDriver_(
-          std::make_shared<AudioRenderDriver>(timeline_, clock_, reporter_, states_)) {}
+          std::make_shared<AudioRenderDriver>(timeline_, clock_, reporter_, states_)) {
+    LivingContexts& living = livingContexts();
+    std::lock_guard lock(living.mutex);
+    living.all.insert(this);
+}
 
 TimelineContext::~TimelineContext() {
     stop();
+    LivingContexts& living = livingContexts();
+    std::lock_guard lock(living.mutex);
+    living.all.erase(this);
 }
 
 void TimelineContext::connectWindow(const std::shared_ptr<LiveWindow>& window) {
