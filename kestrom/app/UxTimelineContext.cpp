@@ -67,8 +67,11 @@ void UxTimelineContext::pause() {
     postPreviewPosition();
 }
 
+// Once for all the seeks of a drag that the main queue hasn't come to.
 void UxTimelineContext::postPreviewPosition() {
+    if (std::exchange(positionAsked_, true)) return;
     post([](UxTimelineContext& self) {
+        self.positionAsked_ = false;
         self.deliverPreviewPosition(self.getDuration(), self.holder_->nGetPlayPts(false));
     });
 }

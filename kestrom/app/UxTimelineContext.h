@@ -136,6 +136,7 @@ private:
     std::shared_ptr<duzevuzuve::StreamingStates> states_;  // for the engine's threads
     std::shared_ptr<OrielTimeline> timeline_;
 
+    bool positionAsked_ = false;  // by an edit on the main thread
     bool seekTimeOutArmed_ = false;
     int64_t exportBeginTime_ = 0;      // monotonic
     bool exportOutcomeKnown_ = false;  // to the listener

@@ -56,7 +56,7 @@ void JqPlayerClip::setVideoClip(std::shared_ptr<OrielVideoClip> clip) {
     bindEffects(videoClip());
     volumeEffect_ = orNone(orNone(videoClip()).getAudioEffectMgr()).addVolumeEffect(0);
     filter_ = nullptr;
-    if (!isCopy) setBkColor(lumbrey::Color{0, 0, 0, 1});
+    if (!isCopy && clipBKType == 0) setBkColor(lumbrey::Color{0, 0, 0, 1});
 }
 
 void JqPlayerClip::setOverlayVideoClip(std::shared_ptr<OrielVideoClip> clip) {

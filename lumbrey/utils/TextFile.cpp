@@ -3,13 +3,15 @@
 #include <iconv.h>
 
 #include <fstream>
-#include <iterator>
+#include <sstream>
 
 namespace lumbrey {
 
 std::string readText(const std::string& path) {
     std::ifstream file(path, std::ios::binary);
-    std::string bytes{std::istreambuf_iterator<char>(file), {}};
+    std::ostringstream read;  // stays empty where the path is a folder
+    read << file.rdbuf();
+    std::string bytes = read.str();
     if (bytes.starts_with("\xEF\xBB\xBF")) return bytes.substr(3);
     if (!bytes.starts_with("\xFF\xFE") && !bytes.starts_with("\xFE\xFF")) return bytes;
 

@@ -103,11 +103,14 @@ protected:
     }
     ~VoiceOver() override { platform::AudioInputQueue::setSource(nullptr); }
 
-    static void wait(int ms) {
-        for (int i = 0; i < ms / 10; ++i) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-            platform::MainQueue::pump();
-        }
+    // Returns the seconds that it took.
+    static double wait(int ms) {
+        const auto start = std::chrono::steady_clock::now();
+        const auto taken = [&] {
+            return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+        };
+        while (taken() < ms / 1000.0) platform::MainQueue::pump(std::chrono::milliseconds(10));
+        return taken();
     }
 
     const std::shared_ptr<JqAudioRecordManager> recorder = JqAudioRecordManager::shared();
@@ -118,27 +121,27 @@ TEST_F(VoiceOver, ComesToItsPathOnce) {
     recorder->stopRecorder();
     ASSERT_TRUE(recorder->startRecorder());
     EXPECT_FALSE(recorder->startRecorder());
-    wait(400);
+    double recorded = wait(400);
     EXPECT_GT(recorder->getAudioAmplitude(true), 0.1);
     platform::AudioSession::beginInterruption();
     platform::AudioSession::endInterruption(true);
-    wait(400);
+    wait(500);
     recorder->resumeRecorder();
-    wait(300);
+    recorded += wait(300);
     recorder->stopRecorder();
     wait(50);
     EXPECT_EQ(host->heard, "interrupted complete ");
-    EXPECT_NEAR(length(recorder->setting->filePath), 0.7, 0.15);
+    EXPECT_NEAR(length(recorder->setting->filePath), recorded, 0.2);
 }
 
 TEST_F(VoiceOver, StaysWhereItIsWhenItsPathCantBeWritten) {
     recorder->setting->filePath = write("file", "") + "/voice.m4a";
     ASSERT_TRUE(recorder->startRecorder());
-    wait(300);
+    const double recorded = wait(300);
     recorder->stopRecorder();
     wait(50);
     EXPECT_EQ(host->heard, "Not a directory ");
-    EXPECT_NEAR(length(recorder->defaultFilePath), 0.3, 0.15);
+    EXPECT_NEAR(length(recorder->defaultFilePath), recorded, 0.2);
 
     recorder->defaultFilePath = temporaryFile("no folder/voice.m4a");
     recorder->startRecorder();

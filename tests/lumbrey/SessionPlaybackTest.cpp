@@ -55,6 +55,11 @@ TEST(SessionPlayback, ShowsTheFilmInAView) {
     EXPECT_LT(color->y, 0.1);
     EXPECT_EQ(film.getFirstFrameImage(), frame);
 
+    platform::MainQueue::pump(std::chrono::milliseconds(50));
+    session->positions = 0;
+    for (int i = 0; i < 20; ++i) film.playerSeek(0.1 * i);
+    platform::MainQueue::pump();
+    EXPECT_LE(session->positions, 2) << "one of the drag, one of the preview";
     film.playerSeek(3);
     ASSERT_TRUE(session->waitFor([&] { return std::abs(film.currentTime() - 3) < 0.01; }));
     EXPECT_EQ(film.currentVideoClip(), film.videoArray[1]);

@@ -308,3 +308,49 @@ TEST(Session, MosaicsThatFollowAPersonStayWithTheirFilm) {
     film.insertClipAtLast(second);
     EXPECT_TRUE(session->pictureAt(0.8).rgba == covered);
 }
+
+TEST(Session, ATemplatesValuesAreForNewItemsOnly) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    film.insertClipAtLast(Session::clip('r'));
+    const std::string folder = temporaryFile("template");
+    std::filesystem::create_directories(folder);
+    std::ofstream(folder + "/data.xml") << "<root/>";
+    std::ofstream(folder + "/config.json")
+        << R"({"textAlign": 3, "textWidth": 2, "textHeight": 1})";
+    std::ofstream(folder + "/sound.json") << R"({"sounds": [{"file": "sound.mp4"}]})";
+    std::filesystem::copy_file(Session::media('g'), folder + "/sound.mp4");
+
+    const Clip text = Session::item(Kind::kFxSubtitle, folder);
+    const Clip effect = Session::item(Kind::kFx, folder);
+    for (const Clip& item : {text, effect}) film.insertClipAtLast(item);
+    EXPECT_EQ(text->textAliginType(), 3);
+    ASSERT_EQ(effect->paramAdjustArray.size(), 1u);
+    const auto volume = effect->paramAdjustArray[0];
+    EXPECT_EQ(volume->adjustName, "Volume");
+
+    text->setTextAliginType(1);
+    volume->adjustValue = 0.25;
+    for (const Clip& item : {text, effect}) {
+        film.removeClip(item);
+        film.insertClipAtLast(item);
+    }
+    EXPECT_EQ(text->textAliginType(), 1);
+    EXPECT_EQ(effect->paramAdjustArray[0], volume);
+    EXPECT_EQ(effect->audioClip->getVolume(), 0.25);
+}
+
+TEST(Session, GivesPhotosATime) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    const std::string blue =
+        JqPlayerManager::createImgWithColor({0, 0, 1, 1}, {0, 0, 16, 9}, testing::TempDir());
+    const Clip photo = Session::item(Kind::kImage, blue);
+    photo->setOverlayMaskType(2);
+    film.setVideoArray({photo});
+    EXPECT_DOUBLE_EQ(film.timelineDuration(), 3);
+    const Clip copy = film.copyClipWith(photo);
+    EXPECT_DOUBLE_EQ(film.timelineDuration(), 6);
+    EXPECT_EQ(photo->overlayMaskType(), 2);
+    EXPECT_EQ(copy->overlayMaskType(), 2);
+}
