@@ -113,7 +113,7 @@ TEST(SessionLayout, WritesTextsAsPictures) {
 
 TEST(SessionLayout, ReadsTextsInAnyUnicode) {
     const auto read = [](const std::string& bytes) {
-        const std::string path = temporaryFile("text");
+        const std::string path = temporaryFile("unicode.txt");
         std::ofstream(path, std::ios::binary) << bytes;
         return JqPlayerManager::pathTranslatetoJsonWithPath(path);
     };
