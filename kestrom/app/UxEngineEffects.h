@@ -116,6 +116,7 @@ class KESTROM_API UxEngineSubtitleSticker : public UxEngineSticker {
 public:
     using UxEngineSticker::UxEngineSticker;
 
+    // Of the first text, where the template has several.
     std::shared_ptr<OrielTextAttributeConfiger> getTextAttributeConfiger();
     void setEng1TextFixAspect(float aspect) { setFloatVal("fixaspect", aspect); }
 

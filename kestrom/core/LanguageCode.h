@@ -3,5 +3,4 @@
 #include <string>
 
 // The key under which a template keeps a title in the language of a code such as zh-Hans or en_US.
-// It waits for the templates.
 std::string getCountryCodeByLanguageCode(const std::string& code);

@@ -6,29 +6,6 @@ using namespace duzevuzuve;
 
 namespace Engine1 {
 
-Engine1SubtitleSticker::Engine1SubtitleSticker(std::weak_ptr<EffectHost> host)
-    : VideoEngine1Effect(std::move(host), "eng1stlsticker", kEngineTextSticker) {
-    TextAttributeConfiger::addSubtitleProp(desc);
-}
-
-bool Engine1SubtitleSticker::onCheckProp(const std::string& name, const PropValue& value) {
-    return configer_.onCheckSubtitleProp(name, value) ||
-           VideoEngine1Effect::onCheckProp(name, value);
-}
-
-bool Engine1SubtitleSticker::onCheckStrProp(const std::string& name, const PropStrValue& value) {
-    return configer_.onCheckSubtitleStrProp(name, value) ||
-           VideoEngine1Effect::onCheckStrProp(name, value);
-}
-
-void* Engine1SubtitleSticker::QueryInterface(std::string_view id) {
-    return id == "textconfiger" ? &configer_ : VideoEngine1Effect::QueryInterface(id);
-}
-
-bool Engine1SubtitleSticker::somethingDirty() {
-    return configer_.getPainter().isDirty() || VideoEngine1Effect::somethingDirty();
-}
-
 bool Engine1SubtitleSticker::drawTheme(VideoCommRenderEnv& env, const VideoCustomRenderInfo& info) {
     KGLTexture* text = getText(env.graphic);
     if (!text) return true;
@@ -60,7 +37,7 @@ KGLTexture* Engine1SubtitleSticker::getText(Graphic* graphic) {
 void Engine1SubtitleSticker::deleteGpuResource(Graphic* graphic) {
     text_ = nullptr;
     mirroredText_ = nullptr;
-    VideoEngine1Effect::deleteGpuResource(graphic);
+    TextSticker::deleteGpuResource(graphic);
 }
 
 }  // namespace Engine1

@@ -1,9 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "kestrom/graphics/CustomSurface.h"
-#include "kestrom/graphics/Graphic.h"
 #include "kestrom/text/animated/SkiaTextApi.h"
 #include "tests/damage/Damage.h"
+#include "tests/damage/DamageGraphic.h"
 #include "tests/text/SampleTemplate.h"
 
 using namespace duzevuzuve;
@@ -13,13 +12,7 @@ TEST(Damaged, TextTemplates) {
     // Most copies hurt the template itself.
     const Paths files = {path, temporaryFile("wave.sksl"), path, temporaryFile("stripes.png")};
     tryDamaged(files, 300, [](const Paths& copies) {
-        static Graphic* const graphic = [] {
-            auto* graphic = new Graphic;
-            auto surface = std::make_shared<CustomSurface>();
-            surface->setContentSize({64, 64});
-            graphic->attachSurface(surface);
-            return graphic;
-        }();
+        Graphic* const graphic = getGraphic();
         const auto texts = SkiaTextApi::createText();
         texts->setUserParam(0, {.text = "Sea", .background = {.transparency = 0}});
         const int id = texts->createTextByConfig(copies[0], 80000);

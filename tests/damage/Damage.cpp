@@ -73,7 +73,7 @@ int countFailures() {
         fs::create_directories(folder);
         Paths copies;
         for (size_t i = 0; i < files.size(); ++i) {
-            const bool damaged = size_t(current) % files.size() == i;
+            const bool damaged = files[i] == files[size_t(current) % files.size()];
             const std::string content = readFile(files[i]);
             copies.push_back(folder / fs::path(files[i]).filename());
             std::ofstream(copies.back(), std::ios::binary)

@@ -2,7 +2,7 @@
 
 #include "kestrom/templates/slots/Engine3Subtitle.h"
 #include "tests/damage/Damage.h"
-#include "tests/graphics/OffScreen.h"
+#include "tests/damage/DamageGraphic.h"
 #include "tests/support/SlotTemplate.h"
 #include "tests/support/TemporaryFile.h"
 #include "tests/templates/TemplateHost.h"
@@ -25,13 +25,7 @@ TEST(Damaged, TemplateFolders) {
         writeSlotScene(folder + "/1.videofx", {1, 3, 80000})};
     tryDamaged(files, 300, [](const Paths& copies) {
         static const auto host = std::make_shared<TemplateHost>();
-        static Graphic* const graphic = [] {
-            auto* graphic = new Graphic;
-            auto surface = std::make_shared<CustomSurface>();
-            surface->setContentSize({64, 64});
-            graphic->attachSurface(surface);
-            return graphic;
-        }();
+        Graphic* const graphic = getGraphic();
         const auto target = graphic->getKGLGraphic()->createRenderTarget({64, 64});
         Engine3::Engine3Subtitle title(host);
         title.setConfigPath(copies[0]);

@@ -177,6 +177,10 @@ TEST_F(SlotTemplateTest, ShowsTheUsersWords) {
     EXPECT_NEAR(one, whole / 3, whole / 10);
     title.setVec4Val("tcolor", {1, 0, 0, 1});
     EXPECT_EQ(ink(), 0);
+    title.setFloatVal("shadowraduis", 10);
+    title.setVec2Val("shadowoffset", {10, 10});
+    title.setVec4Val("shadowcolor", {1, 1, 1, 1});
+    EXPECT_GT(ink(), 10);
     title.setTemplateTextParam(0, {.text = "HH"});
     EXPECT_NEAR(ink(), whole * 2 / 3, whole / 10);
     title.deleteGpuResource(&graphic);

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "kestrom/templates/TextSticker.h"
 #include "kestrom/templates/scenes/VideoEngine2Effect.h"
-#include "kestrom/text/TextAttributeConfiger.h"
 
 namespace Engine2 {
 
@@ -27,17 +27,14 @@ private:
 };
 
 // "eng2stlsticker": a text whose letters come and go one by one.
-class Engine2SubtitleSticker : public VideoEngine2Effect {
+class Engine2SubtitleSticker : public duzevuzuve::TextSticker<VideoEngine2Effect> {
 public:
-    explicit Engine2SubtitleSticker(std::weak_ptr<duzevuzuve::EffectHost> host);
+    explicit Engine2SubtitleSticker(std::weak_ptr<duzevuzuve::EffectHost> host)
+        : TextSticker(std::move(host), "eng2stlsticker") {}
 
     void deleteGpuResource(duzevuzuve::Graphic* graphic) override;
-    void* QueryInterface(std::string_view id) override;
 
 protected:
-    bool onCheckProp(const std::string& name, const duzevuzuve::PropValue& value) override;
-    bool onCheckStrProp(const std::string& name, const duzevuzuve::PropStrValue& value) override;
-    bool somethingDirty() override;
     duzevuzuve::MediaRenderState doRender(duzevuzuve::VideoCommRenderEnv& env,
                                           duzevuzuve::VideoCustomRenderInfo& info) override;
     int64_t getDesignTime(int64_t t, int64_t duration) const override;
@@ -45,7 +42,6 @@ protected:
                    const duzevuzuve::VideoCustomRenderInfo& info, int64_t designTime) override;
 
 private:
-    duzevuzuve::TextAttributeConfiger configer_;
     Engine2SubtitleHelper letters_;
 };
 

@@ -26,6 +26,12 @@ constexpr std::pair<const char*, void (*)(UserParam&, const PropValue&)> kTextPr
      [](auto& param, auto& value) {
          param.outlineWidth = int(std::clamp(value.getFloatValue(-1), 0.0, 1000.0));
      }},
+    {"shadowraduis",
+     [](auto& param, auto& value) { param.shadow.radius = float(value.getFloatValue(-1)); }},
+    {"shadowcolor", [](auto& param, auto& value) { param.shadow.color = value.getVec4Value(-1); }},
+    // 10 pixels, as far as shadows usually fall, are as far as they can here.
+    {"shadowoffset",
+     [](auto& param, auto& value) { param.shadow.offset = value.getVec2Value(-1) / 10; }},
 };
 
 constexpr std::pair<const char*, std::optional<std::string> UserParam::*> kTextStrProps[] = {
