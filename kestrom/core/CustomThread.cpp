@@ -8,6 +8,8 @@
 
 #include "kestrom/core/FFmpeg.h"
 
+static thread_local const CustomThread* runningHere = nullptr;
+
 int setThreadPriority(kThreadPriority priority) {
     int policy = 0;
     sched_param param{};
@@ -67,6 +69,7 @@ void CustomThread::waitThreadExit() {
 }
 
 void CustomThread::releaseHandleThread() {
+    if (runningHere == this) return tryStopThread();
     std::lock_guard control(controlMutex_);
     quit(true);
     joinLocked();
@@ -96,6 +99,7 @@ bool CustomThread::rearm() {
 }
 
 void CustomThread::threadMain() {
+    runningHere = this;
     while (beginRun()) {
         runOnce();
         if (!reuse_) {

@@ -34,7 +34,7 @@ public:
     void tryStopThread();
     // Waits for the run to end by itself.
     void waitThreadExit();
-    // Asks the run to end and waits for it.
+    // Asks the run to end and waits for it. The worker itself can only ask.
     void releaseHandleThread();
 
     // True before the first start and from a stop request on.

@@ -88,6 +88,20 @@ TEST(CustomThread, NotifyEndsASleep) {
     }));
 }
 
+TEST(CustomThread, WorkerMayReleaseItself) {
+    class Finisher : public CustomThread {
+    public:
+        ~Finisher() override { releaseHandleThread(); }
+
+    private:
+        void threadLoopInternal() override {
+            while (!isQuit()) releaseHandleThread();
+        }
+    } finisher;
+    finisher.startThread();
+    EXPECT_TRUE(eventually([&] { return finisher.isQuit(); }));
+}
+
 class CountingTask : public CustomTask {
 public:
     explicit CountingTask(std::atomic<int>& count) : count_(count) {}

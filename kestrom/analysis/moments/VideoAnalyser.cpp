@@ -24,8 +24,9 @@ struct VideoAnalyser::Detectors {
     YoloObjDetTaskMgr objects;
 };
 
-VideoAnalyser::VideoAnalyser(const JobInput& input, int step, int odStep)
-    : VideoHandlerCommon(input), step_(step), odStep_(odStep) {
+VideoAnalyser::VideoAnalyser(const JobInput& input, int step, int odStep,
+                             std::function<bool()> cancel)
+    : VideoHandlerCommon(input), step_(step), odStep_(odStep), cancel_(std::move(cancel)) {
     minFps_ = maxFps_ = 30;
     maxWidth_ = maxHeight_ = 640;
     snapSize_ = false;
@@ -40,36 +41,35 @@ AVSampleAttributes VideoAnalyser::getReaderFormat() {
     return format;
 }
 
-std::string VideoAnalyser::analyze(const std::function<bool()>& cancel,
-                                   const std::function<void(int64_t)>& onProgress) {
-    if (!openReader(cancel)) return input_.path + " open reader failed";
+std::string VideoAnalyser::analyze(const std::function<void(int64_t)>& onProgress) {
+    if (!openReader(cancel_)) return input_.path + " open reader failed";
     if (!reader_->prepareReader()) return input_.path + " prepare read failed";
     features_->width = input_.info.width;
     features_->height = input_.info.height;
 
     Detectors detectors(*features_, VideoOrientation(input_.info.rotation));
-    const bool complete = readFrames(detectors, cancel, onProgress);
-    if (cancel()) return {};
-    detectors.finish(*features_, cancel);
+    const bool complete = readFrames(detectors, onProgress);
+    if (cancel_()) return {};
+    detectors.finish(*features_, cancel_);
     updateRates();
     features_->updateTotalSceneScore();
     features_->printFeatures();
-    return complete || cancel() ? "" : input_.path + " read frame failed";
+    return complete || cancel_() ? "" : input_.path + " read frame failed";
 }
 
-bool VideoAnalyser::readFrames(Detectors& detectors, const std::function<bool()>& cancel,
+bool VideoAnalyser::readFrames(Detectors& detectors,
                                const std::function<void(int64_t)>& onProgress) {
     constexpr int64_t kPause = 1000000;
     int64_t reported = input_.trim.getStartUs();
     std::shared_ptr<AVFrame> frame, next;
     reader_->read(frame, true);
-    for (int64_t number = 0; frame && !cancel(); ++number) {
+    for (int64_t number = 0; frame && !cancel_(); ++number) {
         reader_->read(next, true);
         if (frame->pts - reported >= kPause) {
             reported = frame->pts;
             onProgress(reported - input_.trim.getStartUs());
         }
-        if (!examine(frame.get(), number, !next, detectors, cancel)) return false;
+        if (!examine(frame.get(), number, !next, detectors)) return false;
         frame = std::move(next);
     }
     return reader_->errorCode() == 0;
@@ -77,8 +77,7 @@ bool VideoAnalyser::readFrames(Detectors& detectors, const std::function<bool()>
 
 // False when the frame can't be converted. The last one is measured in any case, so that the scores
 // reach to the film's end; but it is too close to the one before to tell a new scene.
-bool VideoAnalyser::examine(AVFrame* frame, int64_t number, bool last, Detectors& detectors,
-                            const std::function<bool()>& cancel) {
+bool VideoAnalyser::examine(AVFrame* frame, int64_t number, bool last, Detectors& detectors) {
     const bool measured = number % step_ == 0;
     const bool searched = number % odStep_ == 0;
     if (!measured && !searched && !last) return true;
@@ -86,7 +85,7 @@ bool VideoAnalyser::examine(AVFrame* frame, int64_t number, bool last, Detectors
     if (!scaled) return false;
     if (measured) detectors.scenes.sendFrame(scaled);
     if (measured || last) detectors.blur.sendFrame(scaled);
-    if (searched || last) detectors.objects->sendFrame(scaled, cancel);
+    if (searched || last) detectors.objects->sendFrame(scaled, cancel_);
     return true;
 }
 

@@ -16,12 +16,12 @@ namespace duzevuzuve {
 // scenes and sharpness, every `odStep`th for objects.
 class VideoAnalyser : private VideoHandlerCommon {
 public:
-    VideoAnalyser(const JobInput& input, int step, int odStep);
+    // `cancel` is asked again and again.
+    VideoAnalyser(const JobInput& input, int step, int odStep, std::function<bool()> cancel);
 
-    // Returns what went wrong; nothing when all went well or it was cancelled. Hears of progress
+    // Returns what went wrong; nothing when all went well or it was cancelled. Tells of progress
     // once for each second of the film.
-    std::string analyze(const std::function<bool()>& cancel,
-                        const std::function<void(int64_t positionUs)>& onProgress);
+    std::string analyze(const std::function<void(int64_t positionUs)>& onProgress);
     // Complete when analyze() has returned; after an error, of what came before.
     std::shared_ptr<const VideoClipFeatures> features() const { return features_; }
 
@@ -29,14 +29,13 @@ private:
     struct Detectors;
 
     AVSampleAttributes getReaderFormat() override;
-    bool readFrames(Detectors& detectors, const std::function<bool()>& cancel,
-                    const std::function<void(int64_t)>& onProgress);
-    bool examine(AVFrame* frame, int64_t number, bool last, Detectors& detectors,
-                 const std::function<bool()>& cancel);
+    bool readFrames(Detectors& detectors, const std::function<void(int64_t)>& onProgress);
+    bool examine(AVFrame* frame, int64_t number, bool last, Detectors& detectors);
     void updateRates();
 
     const int step_;
     const int odStep_;
+    const std::function<bool()> cancel_;
     const std::shared_ptr<VideoClipFeatures> features_ = std::make_shared<VideoClipFeatures>();
 };
 

@@ -72,8 +72,8 @@ void VideoAnalyserMgr::analyseInputs(Results& results) {
         reporter_.reportProgress(kPlayPosition, std::min(done + position, total), total);
     };
     for (const size_t i : films) {
-        VideoAnalyser analyser(inputs_[i], step_, odStep_);
-        const std::string error = analyser.analyze([this] { return isQuit(); }, report);
+        VideoAnalyser analyser(inputs_[i], step_, odStep_, [this] { return isQuit(); });
+        const std::string error = analyser.analyze(report);
         if (isQuit()) return;
         if (!error.empty()) reporter_.reportFailure(error);
         results[i].features = analyser.features();
