@@ -138,13 +138,13 @@ void ThemeBuilder::addClipEffects(const Effects& effects) {
 
 void ThemeBuilder::addTransitions(const Effects& effects) {
     if (effects.empty()) return;
+    const bool keepsOwn = film_.timelineType != JqPlayerManager::kFixedLengths || hasStoredClips_;
     std::minstd_rand chance(film_.themeDraw);  // the same each time that this theme comes back
     for (size_t i = 0; i + 1 < film_.videoArray.size(); ++i) {
         const Effect& entry =
             *effects[(film_.themeModel->isTransRand ? chance() : i) % effects.size()];
         const Clip& before = film_.videoArray[i];
-        if (film_.timelineType != JqPlayerManager::kFixedLengths && hasOwnTransition(before))
-            continue;
+        if (keepsOwn && hasOwnTransition(before)) continue;
         const Clip transition = makeTransition(templateOf(entry), engine_, entry.duration);
         transition->themeModel->start_time = entry.start_time / 1000.0;
         transition->themeModel->end_time = entry.end_time / 1000.0;

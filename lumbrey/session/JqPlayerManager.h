@@ -223,12 +223,19 @@ public:
     void removeCurrentTheme();
     // The same theme once more, for clips or texts that have changed. Its music stays, and where
     // the clips are as the user wants them, so do their lengths, scales and backgrounds.
-    void reloadCurrentTheme(const std::string& folder, bool areClipsReady = false);
+    void reloadCurrentTheme(std::string folder, bool areClipsReady = false);
     bool themeReloadNeedUpdateMusic = true;
     void updatePIPText(const std::vector<std::string>& texts);  // of kPictureTexts
     void updateGloabalBackground(int code);  // 1: white, 2: black, 3: the clips, blurred
     static std::shared_ptr<JqMediaMdoel> playerManagerConfigJsonModelWithDir(
         const std::string& folder);
+
+    // --- A film from a description ---
+
+    // A slide show with a speech, from a JSON file that names both and says what is spoken when.
+    static std::shared_ptr<JqPlayerManager> creatAIComposeManagerWithJsonPath(
+        const std::string& path);
+    void updateAITextAutoWrap();  // breaks the captions' lines for the film's shape
 
     // --- For themes and effects ---
 
@@ -283,6 +290,7 @@ private:
     void configJsonModelWithDir(const std::string& folder);
     void themeUpdateOverlay();
     void restoreTheme(const JqFilm& record);
+    void restoreThemeItems(const JqFilm& record);
     void restoreTransitions(const JqFilm& record);
     // The opposite: the record takes its times along, and all objects of the engine go.
     void disconnect(JqPlayerClip& clip);

@@ -97,8 +97,8 @@ std::shared_ptr<JqPlayerManager> JqPlayerManager::unArchivePlayerManagerWith(
             reportMissing(*clip);
             film.insertClipAtLast(clip);
         }
-    film.restoreTheme(record);
     film.restoreTransitions(record);
+    film.restoreTheme(record);
 
     std::vector<platform::PhotoLibrary::Asset> assets;
     Clips items;
@@ -132,41 +132,45 @@ void JqPlayerManager::restoreTheme(const JqFilm& record) {
     timelineType = record.timelineType;
     pipTextArray = record.pipTextArray;
     applyTheme(folder, true);
+    restoreThemeItems(record);
+}
 
-    // The user may have changed the theme's texts.
-    const size_t count = std::min(themeHTTextArray.size(), record.themeHTTextArray.size());
-    for (size_t i = 0; i < count; ++i) {
-        const JqPlayerClip& stored = *record.themeHTTextArray[i];
-        JqPlayerClip& text = *themeHTTextArray[i];
-        if (text.mediaType != JqMediaType::kFxSubtitle || stored.mediaType != text.mediaType)
-            continue;
-        text.setClipText(stored.clipText());
-        text.setTextFont(stored.textFont());
-        text.setTextFontFilePath(stored.textFontFilePath());
-        text.setTextColor(stored.textColor());
+// The user's own, before a theme adds its header and looks where there are none.
+void JqPlayerManager::restoreTransitions(const JqFilm& record) {
+    for (const Clip& stored : record.transitionArray) {
+        const int index = stored->clipTransitionIndex - countHeaders(record);
+        if (stored->mbCreateByTheme || !getClipFromArray(index, videoArray)) continue;
+        reportMissing(*stored);
+        const double length = stored->transitionDuration;
+        stored->canvasSize = canvasSize();
+        stored->configJsonModelWithDir(stored->clipFilePath());
+        initTransEngineWithClip(stored, index);
+        if (length > 0) adjustTransitionDuration(length, stored);
     }
 }
 
-// Those that the theme has made again are there already: only their lengths are the user's.
-void JqPlayerManager::restoreTransitions(const JqFilm& record) {
-    const int shift = countHeaders(*this) - countHeaders(record);
-    const auto isAt = [&](int index) {
-        return [=](const Clip& clip) { return clip->clipTransitionIndex == index; };
-    };
-    for (const Clip& made : Clips(transitionArray))
-        if (std::ranges::none_of(record.transitionArray, isAt(made->clipTransitionIndex - shift)))
+// What the theme has made again gets the values that the user gave it.
+void JqPlayerManager::restoreThemeItems(const JqFilm& record) {
+    for (const Clip& made : Clips(transitionArray)) {
+        const auto stored = std::ranges::find_if(record.transitionArray, [&](const Clip& clip) {
+            return clip->clipTransitionIndex == made->clipTransitionIndex;
+        });
+        if (stored == record.transitionArray.end())
             removeTransitionClip(made);
-
-    for (const Clip& stored : record.transitionArray) {
-        const int index = stored->clipTransitionIndex + shift;
-        const double length = stored->transitionDuration;
-        if (!stored->mbCreateByTheme && getClipFromArray(index, mainTrackVideoArray())) {
-            reportMissing(*stored);
-            stored->canvasSize = canvasSize();
-            stored->configJsonModelWithDir(stored->clipFilePath());
-            initTransEngineWithClip(stored, index);
-        }
-        const auto shown = std::ranges::find_if(transitionArray, isAt(index));
-        if (length > 0 && shown != transitionArray.end()) adjustTransitionDuration(length, *shown);
+        else if (made->mbCreateByTheme && (*stored)->transitionDuration > 0)
+            adjustTransitionDuration((*stored)->transitionDuration, made);
+    }
+    const size_t count = std::min(themeHTTextArray.size(), record.themeHTTextArray.size());
+    for (size_t i = 0; i < count; ++i) {
+        const JqPlayerClip& stored = *record.themeHTTextArray[i];
+        JqPlayerClip& made = *themeHTTextArray[i];
+        if (stored.mediaType != made.mediaType) continue;
+        made.setClipInTrackIn(stored.clipInTrackIn());
+        made.setClipInTrackOut(stored.clipInTrackOut());
+        if (made.mediaType != JqMediaType::kFxSubtitle) continue;
+        made.setClipText(stored.clipText());
+        made.setTextFont(stored.textFont());
+        made.setTextFontFilePath(stored.textFontFilePath());
+        made.setTextColor(stored.textColor());
     }
 }

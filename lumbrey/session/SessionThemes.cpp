@@ -29,13 +29,13 @@ void JqPlayerManager::applyTheme(const std::string& folder, bool isStored) {
     if (themeModel) {
         ThemeBuilder theme(*this, isStored);
         theme.build();
-        if (!creatByDraft && themeReloadNeedUpdateMusic) theme.addMusic();
+        if (!isStored && themeReloadNeedUpdateMusic) theme.addMusic();
     }
     themeUpdateOverlay();
     themeReloadNeedUpdateMusic = true;
 }
 
-void JqPlayerManager::reloadCurrentTheme(const std::string& folder, bool areClipsReady) {
+void JqPlayerManager::reloadCurrentTheme(std::string folder, bool areClipsReady) {
     if (folder.empty()) return;
     const int draw = themeDraw;
     const auto texts = folder == themePath ? pipTextArray : std::vector<std::string>();
@@ -75,7 +75,7 @@ void JqPlayerManager::clearTheme() {
     themeModel = nullptr;
     globalEffect = headEffect = tailEffect = nullptr;
     pipTextArray.clear();
-    themeDraw = 0;
+    themeEngineType = themeDraw = 0;
 }
 
 void JqPlayerManager::configJsonModelWithDir(const std::string& folder) {

@@ -58,6 +58,8 @@ void ThemeBuilder::addTemplate() {
     const auto track = film_.getContext()->getTimeline()->getVideoTrackByIndex(0);
     const auto effect = track->addEngVideoTemplate(3);
     if (!effect) return;
+    constexpr int kOnce = 2;  // a film of another length doesn't move the beats
+    effect->setJsonPlayMode(kOnce);
     effect->setJsonDuration(int64_t(film_.themeModel->duration * 1000));
     effect->setEng3Slots(slots);
     effect->setEng23VideoFxFile(film_.themeFullPath);

@@ -1,0 +1,112 @@
+#include <regex>
+
+#include "tests/lumbrey/Packages.h"
+#include "tests/lumbrey/Pictures.h"
+#include "tests/lumbrey/Session.h"
+
+using Kind = JqMediaType;
+using Clip = JqFilm::Clip;
+namespace fs = std::filesystem;
+
+namespace {
+
+// A folder with all that a film is made of, and the film: speed curves and steps, another voice,
+// looks, overlays of most kinds, transitions and a theme.
+struct Trip {
+    Trip() {
+        fs::remove_all(folder);
+        fs::create_directories(folder + "/media");
+        for (const char name : {'r', 'g', 'b'}) fs::copy(Session::media(name), folder + "/media");
+        fs::rename(JqPlayerManager::createImgWithColor({1, 1, 0, 1}, {0, 0, 16, 9}, folder),
+                   folder + "/sun.png");
+        writeTheme(folder + "/theme");
+    }
+    Clip clip(char name) const {
+        return Session::item(Kind::kVideo, folder + "/media/" + name + ".mp4");
+    }
+    std::shared_ptr<Session> make() const {
+        const auto session = Session::create();
+        JqPlayerManager& film = *session->film;
+        const Clip r = clip('r'), g = clip('g'), b = clip('b'), last = clip('r');
+        for (const Clip& clip : {r, g, b, last}) film.insertClipAtLast(clip);
+        r->setMediaCurveSpeedArray({{speed(0, 0, 0.5), speed(0, 1, 2)}});
+        g->setMediaSpeedArray({speed(0, 0, 1), speed(1, 0, 2)});
+        g->setPitch(4);
+        b->setClipScale(0.5);
+        b->addClipFilterWithName("sepia");
+        last->setClipTrimin(0.5);
+        last->setClipTrimout(1.5);
+        film.adjustTransitionDuration(0.4, film.addTransition(folder + "/theme/join", 0));
+
+        const Clip sticker = film.addStickerWithPath(folder + "/sun.png", Kind::kSticker);
+        const Clip title = film.addSubTitleWithText("Sea");
+        for (const Clip& item : {sticker, title}) {
+            item->setClipSizeToZero({0.4, 0.2});
+            item->setClipPositionToZero({item == title ? 0.7 : 0.3, 0.3});
+            item->setClipInTrackIn(1);
+            item->setClipInTrackOut(3);
+        }
+        const Clip music = film.addSoundClipWithPath(folder + "/media/b.mp4", Kind::kMusic);
+        music->setClipInTrackOut(film.timelineDuration());
+        music->setVolume(0.5);
+        film.addThemeTimeline(folder + "/theme", "Hello", {}, JqPlayerManager::kOrdinary);
+        return session;
+    }
+    static std::shared_ptr<JqSpeedModel> speed(double time, double share, double value) {
+        const auto point = std::make_shared<JqSpeedModel>();
+        point->currentTime = time;
+        point->percentTime = share;
+        point->speedValue = value;
+        return point;
+    }
+
+    const std::string folder = temporaryFile("trip");
+};
+
+struct Export {
+    explicit Export(Session& session)
+        : frames(readFrames(session.exported())), sound(readSound(temporaryFile("exported.mp4"))) {}
+    std::vector<std::string> frames;
+    std::string sound;
+};
+
+// Without the engine's numbers for clips, which are new in each session.
+std::string recordOf(const JqFilm& film) {
+    return std::regex_replace(lumbrey::archive(film), std::regex("\"preUUID\":[0-9]+"), "");
+}
+
+// The session of a draft, exported.
+Export open(const std::string& path) {
+    const auto session = Session::create();
+    session->film = JqPlayerManager::openDraft(path);
+    EXPECT_TRUE(session->film);
+    session->film->playExportDelegate = session;
+    return Export(*session);
+}
+
+}  // namespace
+
+TEST(Drafts, BringBackTheSameFilm) {
+    const Trip trip;
+    const std::string draft = trip.folder + "/film.draft";
+    const auto session = trip.make();
+    ASSERT_TRUE(session->film->saveDraft(draft));
+    const std::string record = recordOf(*session->film);
+    const Export made(*session);
+    EXPECT_GT(made.frames.size(), 60);
+
+    const Export opened = open(draft);
+    EXPECT_TRUE(opened.frames == made.frames);
+    EXPECT_TRUE(opened.sound == made.sound);
+    const auto again = JqPlayerManager::openDraft(draft);
+    EXPECT_EQ(recordOf(*again), record);
+    EXPECT_EQ(recordOf(*again->mutableCopy()), record);
+
+    // Elsewhere, with its media.
+    const std::string elsewhere = temporaryFile("elsewhere");
+    fs::remove_all(elsewhere);
+    fs::rename(trip.folder, elsewhere);
+    const Export moved = open(elsewhere + "/film.draft");
+    EXPECT_TRUE(moved.frames == made.frames);
+    EXPECT_TRUE(moved.sound == made.sound);
+}

@@ -1,0 +1,136 @@
+#include "tests/lumbrey/Packages.h"
+#include "tests/lumbrey/Pictures.h"
+#include "tests/lumbrey/Session.h"
+
+using Kind = JqMediaType;
+using Clip = JqFilm::Clip;
+
+namespace {
+
+std::string white() {
+    return JqPlayerManager::createImgWithColor({1, 1, 1, 1}, {0, 0, 16, 9}, testing::TempDir());
+}
+
+std::string textPackage() {
+    const std::string folder = writeTemplate(temporaryFile("textpackage"), kSlot);
+    writeText(folder + "/config.json", R"({"duration": 1000, "width": 2, "height": 1, "scale": 0.5,
+                                           "textWidth": 2, "textHeight": 1})");
+    return folder;
+}
+
+std::string fxPackage() {
+    const std::string folder = writeTemplate(temporaryFile("77/fxpackage"), color("1,1,1"));
+    writeText(folder + "/sound.json", R"({"duration": 1000, "width": 2, "height": 1, "scale": 1})");
+    return folder;
+}
+
+struct Overlay {
+    const char* name;
+    std::function<Clip(JqPlayerManager&)> add;
+    JqFilm::Clips JqFilm::*list;
+};
+
+const Overlay kOverlays[] = {
+    {"film in the film",
+     [](auto& film) { return film.addPIPWithFilePath(Session::media('g'), true); },
+     &JqFilm::overlayVideoArray},
+    {"photo in the film", [](auto& film) { return film.addPIPWithFilePath(white(), false); },
+     &JqFilm::overlayVideoArray},
+    {"sticker", [](auto& film) { return film.addStickerWithPath(white(), Kind::kSticker); },
+     &JqFilm::stickerArray},
+    {"drawing", [](auto& film) { return film.addStickerWithPath(white(), Kind::kDrawing); },
+     &JqFilm::drawingStickerArray},
+    {"app's watermark",
+     [](auto& film) { return film.addStickerWithPath(white(), Kind::kWatermark); },
+     &JqFilm::warterMarkArray},
+    {"user's watermark",
+     [](auto& film) { return film.addStickerWithPath(white(), Kind::kTextWatermark); },
+     &JqFilm::customWarterMarkArray},
+    {"text", [](auto& film) { return film.addSubTitleWithText("HHHH"); }, &JqFilm::subTitleArray},
+    {"text template",
+     [](auto& film) { return film.addFxSubtitleWithfxPath(textPackage(), "HHHH", 0); },
+     &JqFilm::fxSubTitleArray},
+    {"text as watermark",
+     [](auto& film) {
+         return film.addFxSubtitleWithfxPath(textPackage(), "HHHH", Kind::kTextWatermark);
+     },
+     &JqFilm::customWarterMarkArray},
+    {"effect", [](auto& film) { return film.addFXClipWithFilePath(fxPackage()); },
+     &JqFilm::fxArray},
+    {"covering effect", [](auto& film) { return film.addMosicaClipWithFilePath(fxPackage()); },
+     &JqFilm::mosaicArray},
+};
+
+void place(JqPlayerClip& clip, double x, double in, double out) {
+    clip.setTextColor(lumbrey::Color{1, 1, 1, 1});
+    clip.setClipSizeToZero({0.3, 0.3});
+    clip.setClipPositionToZero({x, 0.5});
+    clip.setClipInTrackIn(in);
+    clip.setClipInTrackOut(out);
+}
+
+}  // namespace
+
+// Added, moved, trimmed, copied and removed: the picture follows.
+TEST(Overlays, AreSeenWhereAndWhenTheyAre) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    film.insertClipAtLast(Session::clip('r'));
+    const auto plain = readFrames(session->exported());
+    const auto seen = [&] {
+        const auto frames = readFrames(session->exported());
+        std::string places;
+        for (const size_t frame : {2, 7, 12, 17})
+            places += changes(plain.at(frame), frames.at(frame));
+        return places;
+    };
+    for (const Overlay& overlay : kOverlays) {
+        SCOPED_TRACE(overlay.name);
+        const Clip item = overlay.add(film);
+        ASSERT_EQ(film.*overlay.list, JqFilm::Clips{item});
+        place(*item, 0.25, 0.5, 1.5);
+        const Clip copy = item->copy();
+        film.insertClipAtLast(copy);
+        place(*copy, 0.75, 0, 1);
+        EXPECT_EQ(seen(), "r lr l - ");
+        film.removeClip(item);
+        EXPECT_EQ(seen(), "r r - - ");
+        film.removeClip(copy);
+        EXPECT_TRUE((film.*overlay.list).empty());
+    }
+    EXPECT_EQ(seen(), "- - - - ");
+}
+
+TEST(Overlays, TransitionsFollowTheirClips) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    for (const char name : {'r', 'g', 'b'}) film.insertClipAtLast(Session::clip(name));
+    const auto package = [](const char* name, const char* rgb) {
+        const std::string folder = writeTemplate(temporaryFile(name), color(rgb));
+        writeText(folder + "/config.json", R"({"duration": 500})");
+        return folder;
+    };
+    const auto seen = [&] { return colorsAt(readFrames(session->exported()), 20, 45); };
+    EXPECT_FALSE(film.addTransition(package("white", "1,1,1"), 3));
+    film.addTransition(package("white", "1,1,1"), 0);
+    EXPECT_EQ(seen(), "rrrwgggbbbb");
+    const Clip transition = film.addTransition(package("yellow", "1,1,0"), 0);
+    EXPECT_EQ(film.transitionArray, JqFilm::Clips{transition});
+    film.adjustTransitionDuration(1, transition);
+    EXPECT_EQ(seen(), "rryyggbbbb");
+    EXPECT_EQ(film.getTransitionClip(film.videoArray[0]), transition);
+
+    film.exchangeClipAtIndex(1, 0, true);
+    EXPECT_EQ(film.getTransitionClip(film.videoArray[1]), transition);
+    EXPECT_EQ(seen(), "ggggrryybb");
+    film.removeTransitionClip(transition);
+    EXPECT_EQ(seen(), "ggggrrrrbbbb");
+    EXPECT_EQ(transition->duration(), 1) << "it may come back";
+}
+
+TEST(Overlays, KnowThePackageTheyAreFrom) {
+    const std::pair<const char*, int> paths[] = {
+        {"/a/1234/fx", 1234}, {"1234/fx", 1234}, {"/a/b/fx", 0}, {"fx", 0}, {"/fx", 0}, {"", 0}};
+    for (const auto& [path, number] : paths)
+        EXPECT_EQ(JqPlayerManager::findMediaIDWithPath(path), number) << path;
+}

@@ -1,0 +1,176 @@
+#include <map>
+
+#include "tests/lumbrey/Packages.h"
+#include "tests/lumbrey/Pictures.h"
+#include "tests/support/SlotTemplate.h"
+
+using Kind = JqMediaType;
+using Clip = JqFilm::Clip;
+
+namespace {
+
+// Three clips, a title over the second one, and a look on the first one.
+std::shared_ptr<Session> makeFilm() {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    for (const char name : {'r', 'g', 'b'}) film.insertClipAtLast(Session::clip(name));
+    film.videoArray[0]->addClipFilterWithName("sepia");
+    const Clip title = film.addSubTitleWithText("H");
+    title->setClipSizeToZero({1, 0.2});
+    title->setClipPositionToZero({0.5, 0.8});
+    title->setClipInTrackIn(2);
+    title->setClipInTrackOut(4);
+    return session;
+}
+
+// A scene that shows the film, or a clip of it, on the left and white on the right.
+std::string writeScene(const std::string& folder, int duration, bool hasFilm) {
+    std::filesystem::create_directories(folder);
+    writeSlotScene(folder + "/1.videofx", hasFilm ? std::vector{1, 2} : std::vector{2});
+    std::filesystem::copy(JqPlayerManager::createImgWithColor({1, 1, 1, 1}, {0, 0, 16, 9}, folder),
+                          folder + "/white.png", std::filesystem::copy_options::overwrite_existing);
+    return writeFile(folder + "/config.json",
+                     R"({"eeVersion": "", "path": "1.videofx", "duration": )" +
+                         std::to_string(duration) + R"(, "userSlotNum": )" +
+                         std::to_string(hasFilm) + R"(, "slotList": [)" +
+                         (hasFilm ? R"({"slotNum": 1, "type": "user", "endTime": 9000},)" : "") +
+                         R"({"slotNum": 2, "type": "buildIn", "mediaSource": "white.png",
+                             "endTime": 9000}]})");
+}
+
+// For lying films: a scene for clips, one between them, a header and a tail.
+std::string writeSceneTheme() {
+    const std::string folder = temporaryFile("scenes");
+    writeScene(folder + "/16-9/clip", 2000, true);
+    writeScene(folder + "/16-9/join", 400, false);
+    writeScene(folder + "/16-9/end", 1000, false);
+    writeFile(folder + "/config.json", R"({"eeVersion": "1",
+        "supportAspect": [{"aspect": "9-16"}, {"aspect": "16-9"}],
+        "pip": [{"configPath": "/clip/config.json"}],
+        "transition": {"pathList": [{"configPath": "/join/config.json"}]},
+        "header": {"configPath": "/end/config.json"}, "tail": {"configPath": "/end/config.json"}})");
+    return folder;
+}
+
+// Two slots for the user's clips, side by side, one after the other.
+std::string writeBeatTheme() {
+    const std::string folder = temporaryFile("beat");
+    std::filesystem::create_directories(folder);
+    writeSlotScene(folder + "/1.videofx", {1, 2});
+    std::filesystem::copy(Session::media('b'), folder + "/song.mp4",
+                          std::filesystem::copy_options::overwrite_existing);
+    writeFile(folder + "/config.json", R"({"duration": 2500, "userSlotNum": 2, "slotList": [
+        {"slotNum": 1, "type": "user", "endTime": 1200, "ratio": 1.7778},
+        {"slotNum": 2, "type": "user", "startTime": 1200, "endTime": 2500, "ratio": 1.7778}],
+        "music": {"path": "song.mp4"}})");
+    return folder;
+}
+
+// A text on red at the right edge.
+std::string writeTextTheme() {
+    const std::string folder = temporaryFile("texts");
+    writeTemplate(folder + "/texts",
+                  "<material shader='texture' texture_id='-101' color='1,1,1,1'/>",
+                  "position='0.9,0,0' scale='0.2,2,1'");
+    writeFile(folder + "/config.json", R"({"effectList": [
+        {"type": 1, "path": "none", "duration": 1000, "end_time": 99999999, "isglobal": true},
+        {"type": 6, "path": "texts", "end_time": 99999999, "textPicList": [
+            {"text_content_en": "Sea", "text_bg_color": "#FF0000", "text_width": 2,
+             "text_height": 9, "text_scale": 0.1}]}]})");
+    return folder;
+}
+
+}  // namespace
+
+TEST(Themes, DressTheWholeFilm) {
+    const auto session = makeFilm();
+    JqPlayerManager& film = *session->film;
+    film.trackHeader = "Hello";
+    film.trackTail = "Bye";
+    const std::string record = lumbrey::archive(film);
+    const auto before = readFrames(session->exported());
+
+    film.addThemeTimeline(writeTheme(temporaryFile("theme")), "Hello", "Bye",
+                          JqPlayerManager::kOrdinary);
+    const auto themed = readFrames(session->exported());
+    EXPECT_EQ(colorsAt(themed, 4, 45), "kkyyyyccccyyyykk");
+    EXPECT_EQ(colorsAt(themed, 80, 1), "kkwwwwwwwwwwwwkk");
+    EXPECT_EQ(colorAt(themed[29], 80, 45), 'm') << "a transition";
+    EXPECT_EQ(film.subTitleArray[0]->clipInTrackIn(), 3) << "the title stays on its clip";
+    ASSERT_EQ(film.musicArray.size(), 1U);
+    EXPECT_EQ(film.musicArray[0]->musicName, "Waves");
+    EXPECT_DOUBLE_EQ(film.musicArray[0]->clipInTrackOut(), film.timelineDuration());
+
+    film.trackHeaderFlag = false;
+    film.reloadCurrentTheme(film.themePath);
+    EXPECT_EQ(colorsAt(readFrames(session->exported()), 4, 45), "yyyyccccyyyykk");
+    EXPECT_EQ(film.subTitleArray[0]->clipInTrackIn(), 2);
+    EXPECT_EQ(film.musicArray.size(), 1U);
+
+    film.trackHeaderFlag = true;
+    film.removeCurrentTheme();
+    film.exportSettings = nullptr;
+    EXPECT_EQ(lumbrey::archive(film), record);
+    EXPECT_TRUE(readFrames(session->exported()) == before);
+}
+
+TEST(Themes, MakeWayForOneAnother) {
+    const auto session = makeFilm();
+    JqPlayerManager& film = *session->film;
+    const std::string fixed =
+        writeTheme(temporaryFile("fixed"), R"(, "clip_duration": [1000, 1500])");
+    const struct {
+        std::string folder;
+        int type;
+        int x;
+        std::string colors;
+    } themes[] = {
+        // The clips lie on the left, transitions and both ends are white.
+        {writeSceneTheme(), JqPlayerManager::kOrdinary, 20, "wwkkkkgggwbbbww"},
+        // The right half shows the second clip from 1.2 to 2.5 s, then what follows.
+        {writeBeatTheme(), JqPlayerManager::kBeatSync, 90, "kkkggbbbb"},
+        // A second, one and a half, and all of the third clip.
+        {fixed, JqPlayerManager::kFixedLengths, 4, "wwyycccyyyyww"},
+        {writeTextTheme(), JqPlayerManager::kPictureTexts, 146, "rrrrrrrrr"},
+    };
+    for (const auto& theme : themes) {
+        film.addThemeTimeline(theme.folder, {}, {}, theme.type);
+        EXPECT_EQ(colorsAt(readFrames(session->exported()), theme.x, 45), theme.colors);
+    }
+    EXPECT_EQ(film.pipTextArray, std::vector<std::string>{"Sea"});
+    film.removeCurrentTheme();
+    EXPECT_EQ(colorsAt(readFrames(session->exported()), 20, 45), "kkgggbbbb");
+    EXPECT_TRUE(film.themeHTTextArray.empty() && film.themeHeadandTailArray.empty() &&
+                film.transitionArray.empty() && film.musicArray.empty());
+}
+
+// What chance has chosen stays, and so does what the user has chosen.
+TEST(Themes, KeepTheirTransitions) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    for (int i = 0; i < 12; ++i) film.insertClipAtLast(Session::clip('r'));
+    const std::string folder = temporaryFile("chance");
+    std::string effects;
+    for (const char* name : {"a", "b", "c"})
+        effects += R"({"type": 2, "duration": 100, "path": ")" + std::string(name) + "\"},";
+    effects.back() = ']';
+    writeText(folder + "/config.json", R"({"isTransRand": true, "effectList": [)" + effects + "}");
+    writeText(folder + "/own/config.json", R"({"duration": 300})");
+    const Clip own = film.addTransition(folder + "/own", 3);
+
+    const auto chosen = [](const JqFilm& film) {
+        std::map<int, std::string> paths;
+        for (const Clip& transition : film.transitionArray)
+            paths[transition->clipTransitionIndex] = transition->clipFilePath();
+        return paths;
+    };
+    film.addThemeTimeline(folder, {}, {}, JqPlayerManager::kOrdinary);
+    const auto first = chosen(film);
+    ASSERT_EQ(first.size(), 11U);
+    EXPECT_EQ(first.at(3), folder + "/own");
+    film.reloadCurrentTheme(film.themePath);
+    EXPECT_EQ(chosen(film), first);
+    EXPECT_EQ(chosen(*film.mutableCopy()), first);
+    film.removeCurrentTheme();
+    EXPECT_EQ(film.transitionArray, JqFilm::Clips{own});
+}
