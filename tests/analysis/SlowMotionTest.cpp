@@ -93,8 +93,10 @@ TEST(SlowMotion, DrawsTheMomentsBetween) {
             movingSquare("square.mp4", size, from, "-t 0.8 -c:v libx264 -qp 10 -c:a aac");
         const VideoInterpDesc desc = describe(film, steadyMotion(pixels), to);
         ASSERT_EQ(interpolate(desc), "complete");
-        const auto before = MediaFile(film).decode(AVMEDIA_TYPE_VIDEO);
-        const auto frames = MediaFile(desc.outFile).decode(AVMEDIA_TYPE_VIDEO);
+        MediaFile source(film), slow(desc.outFile);
+        EXPECT_NEAR(slow.seconds(AVMEDIA_TYPE_VIDEO), source.seconds(AVMEDIA_TYPE_VIDEO), 0.001);
+        const auto before = source.decode(AVMEDIA_TYPE_VIDEO);
+        const auto frames = slow.decode(AVMEDIA_TYPE_VIDEO);
         ASSERT_EQ(frames.size(), (before.size() - 1) * size_t(parts) + 1);
         for (size_t i = 0; i < frames.size(); ++i) {
             EXPECT_NEAR(squareX(*frames[i]), 20 + 8.0 * double(i) / parts, 0.3) << i;

@@ -95,7 +95,7 @@ bool VideoInterpolator::encode(AVFrame* frame, int64_t pts) {
     const int64_t slot = std::llround(double(pts) / 1e6 * targetFps_);
     const int64_t gap = slot - run_->lastSlot;
     run_->lastSlot = slot;
-    return encodeBetween(int(std::min<int64_t>(gap, kMostParts))) &&
+    return encodeBetween(int(std::clamp<int64_t>(gap, 0, kMostParts))) &&
            VideoRecodecCommon::encode(frame, pts) && soundHolds();
 }
 
@@ -112,12 +112,14 @@ bool VideoInterpolator::encodeBetween(int parts) {
 
 void VideoInterpolator::onEncodedDataRecvCB(AVPacket* packet) {
     writeAudioPkts(packet->pts);
+    // Containers ask this of the last picture only, which stays as long as in the film.
+    if (input_.info.frameRate > 0) packet->duration = std::lround(1e6 / input_.info.frameRate);
     VideoRecodecCommon::onEncodedDataRecvCB(packet);
 }
 
 void VideoInterpolator::writeAudioPkts(int64_t limit) {
     Run& run = *run_;
-    while (run.packetValid && run.packet->pts <= limit) {
+    while (run.packetValid && run.packet->pts <= limit && !isQuit()) {
         muxer_->write(run.packet.get(), 1);
         run.sound->readPkt(run.packet.get(), run.packetValid);
     }

@@ -14,8 +14,8 @@ namespace duzevuzuve {
 VideoRecodecCommon::VideoRecodecCommon(const JobDesc& desc, std::shared_ptr<EventReporter> reporter,
                                        const VideoEncSetting& setting)
     : VideoHandlerCommon(desc.inputs.empty() ? JobInput() : desc.inputs[0]),
-      desc_(desc),
       reporter_(std::move(reporter), *this),
+      desc_(desc),
       setting_(setting) {
     convertFps_ = false;
     snapSize_ = false;

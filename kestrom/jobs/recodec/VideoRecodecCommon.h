@@ -33,7 +33,6 @@ protected:
     std::string getVideoScaleFilterString(const AVFrame* frame) override;
     void onEncodedDataRecvCB(AVPacket* packet) override { muxer_->write(packet, 0); }
 
-    const JobDesc desc_;
     JobReporter reporter_;
     std::unique_ptr<AVStreamMuxer> muxer_;  // of one run
 
@@ -42,6 +41,7 @@ private:
     bool openOutput(const AVFrame& frame);
     bool onEncoderCallerExit() override { return isQuit(); }
 
+    const JobDesc desc_;
     const VideoEncSetting setting_;
     std::unique_ptr<AVStreamEncoder> encoder_;  // of one run
 };
