@@ -80,6 +80,8 @@ void JqPlayerManager::exchangeClipAtIndex(int to, int from, bool isVideoArray) {
 }
 
 void JqPlayerManager::setVideoArray(Clips clips) {
+    for (const Clip& clip : Clips(videoArray))
+        if (std::ranges::find(clips, clip) == clips.end()) removeClip(clip);
     videoArray = std::move(clips);
     for (int i = 0; i < int(videoArray.size()); ++i) {
         const Clip& clip = videoArray[i];

@@ -157,29 +157,18 @@ TEST_F(VoiceOver, SurvivesAKill) {
     recorder->repareRecorder(temporaryFile("repaired.m4a"), answer);
     EXPECT_FALSE(repaired) << "nothing was recorded";
 
-    // The recorder of another process, which ends without a word.
-    const std::string program = "/proc/self/exe";
-    const std::string folder = fs::path(recorder->defaultFilePath).parent_path();
-    const std::string command = "KESTROM_KILLED_RECORDING='" + folder + "' '" +
-                                fs::read_symlink(program).string() +
-                                "' --gtest_also_run_disabled_tests "
-                                "--gtest_filter='VoiceOver.DISABLED_IsKilled' >/dev/null 2>&1";
-    std::system(command.c_str());
+    const pid_t child = fork();
+    if (child == 0) {
+        recorder->startRecorder();
+        for (;;) pause();
+    }
+    wait(1500);
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
     recorder->repareRecorder(temporaryFile("repaired.m4a"), answer);
     EXPECT_TRUE(repaired);
     EXPECT_EQ(host->heard, "repair ");
     EXPECT_GT(length(temporaryFile("repaired.m4a")), 0.4);
-}
-
-// Started by the test above.
-TEST_F(VoiceOver, DISABLED_IsKilled) {
-    const char* folder = std::getenv("KESTROM_KILLED_RECORDING");
-    ASSERT_TRUE(folder);
-    recorder->defaultFilePath = std::string(folder) + "/voice.m4a";
-    recorder->defaultFileMetaPath = std::string(folder) + "/voice.meta";
-    recorder->startRecorder();
-    wait(1000);
-    kill(getpid(), SIGKILL);
 }
 
 TEST(Conversion, TellsItsEndOnce) {

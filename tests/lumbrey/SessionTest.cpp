@@ -96,8 +96,11 @@ TEST_P(SessionEdit, IsWhatTheExportShows) {
     expect("g10 g15 g10 g15 r0 r10 b0 b5 b10 b15 ");
 
     film.replaceClip(copy, g);  // as it was when it left
-    film.setVideoArray({b, g, Session::clip('r')});
-    expect("b0 b5 b10 b15 g0 g5 r0 r5 r10 r15 ");
+    b->setClipTrimin(0.5);
+    film.setVideoArray({g, Session::clip('r')});
+    EXPECT_EQ(b->clipTrimin(), 0.5);
+    film.setVideoArray({b, g, film.videoArray[1]});
+    expect("b5 b10 b15 g0 g5 r0 r5 r10 r15 ");
 }
 
 TEST(Session, RefusesToCutWhereThereIsNoSecondHalf) {
