@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cstdlib>
+#include <string>
 #include <vector>
 
 #include "kestrom/media/speed/SndVariantSpeed.h"
@@ -33,6 +36,49 @@ TEST(SpeedCurve, AFilterConvertsAndAChangedPitchFollowsTheSpeed) {
         EXPECT_EQ(filter.push(nullptr), AVERROR_EOF);
         EXPECT_NEAR(double(out.size()), 2 * kRate, 600);
         EXPECT_NEAR(frequency(out), changePitch ? 600 : 300, 6);
+    }
+}
+
+// A clap must be heard when it is seen, however slow or fast it plays.
+TEST(SoundAtSpeed, SoundSetsInAtItsTimeAfterSilence) {
+    constexpr int kClaps = 8;
+    std::vector<short> wave;
+    for (int i = 0; i < kClaps; ++i) {
+        const std::vector<short> clap = sine(1000, kRate / 20);
+        wave.resize(size_t(i * 1.1 * kRate + kRate / 2));
+        wave.insert(wave.end(), clap.begin(), clap.end());
+    }
+    wave.resize(10 * kRate);
+    const AVSampleAttributes format(AV_SAMPLE_FMT_S16, kRate, 1);
+    for (const double speed : {0.25, 0.5, 0.8, 1.7, 4.0}) {
+        const std::string thousandths = std::to_string(int(speed * 1000));
+        const auto curve = std::make_shared<SndVariantSpeed>(
+            "ver=1;unit=ms;0=" + thousandths + ";20000=" + thousandths, false);
+        const auto voice = std::make_shared<SndVoiceChanger>();
+        voice->setPitchTempoRate(1 / speed, 1, speed);
+        for (const std::shared_ptr<SndTouchProcessor>& filter :
+             {std::shared_ptr<SndTouchProcessor>(curve),
+              std::shared_ptr<SndTouchProcessor>(voice)}) {
+            SCOPED_TRACE(testing::Message() << speed << (filter == curve ? " curve" : " voice"));
+            filter->setAudioParameter(format, format);
+            filter->setSampleFormat(format);
+            if (filter == curve) curve->seekToRawPtsUs(0);
+            filter->pushAudioPackedData(reinterpret_cast<uint8_t*>(wave.data()),
+                                        int(wave.size() * 2));
+            filter->push(nullptr);
+            std::vector<short> out(size_t(wave.size() / speed) + kRate);
+            out.resize(filter->recvAudioPackedData(reinterpret_cast<uint8_t*>(out.data()),
+                                                   int(out.size() * 2)) /
+                       2);
+            EXPECT_NEAR(double(out.size()), wave.size() / speed, 10);
+            for (int i = 0; i < kClaps; ++i) {
+                const double due = (i * 1.1 + 0.5) / speed;
+                const auto before = out.begin() + int((due - 0.1 / speed) * kRate);
+                const auto first = std::find_if(
+                    before, out.end(), [](short sample) { return std::abs(sample) > 3000; });
+                EXPECT_NEAR(double(first - out.begin()) / kRate, due, 0.008) << i;
+            }
+        }
     }
 }
 

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <soundtouch/FIFOSampleBuffer.h>
 #include <soundtouch/SoundTouch.h>
 
 #include "kestrom/media/speed/SndTouchProcessor.h"
+#include "kestrom/media/speed/SoundOnset.h"
 #include "kestrom/media/speed/VoiceParameters.h"
 
 namespace duzevuzuve {
@@ -18,10 +20,14 @@ protected:
     void onSetAudioParameter(const AVSampleAttributes& processing) override;
     void onPutSndTouch(const AVFrame* frame) override;
     int onRecvSndTouch(AVFrame* frame) override;
-    void onFlushSndTouch() override { touch_.clear(); }
+    void onFlushSndTouch() override;
 
 private:
+    void beginAnew();
+
     soundtouch::SoundTouch touch_;
+    soundtouch::FIFOSampleBuffer ready_;  // what has come out of it
+    SoundOnset onset_;
     int sampleRate_ = 44100;
     int channels_ = 2;
     VoiceChangerParameter tone_;

@@ -5,7 +5,19 @@
 namespace duzevuzuve {
 
 void VariantSpeedContext::onPutSamples(const uint8_t* data, int offset, int count) {
-    stretch_.putSamples(reinterpret_cast<const short*>(data) + offset * channels_, count);
+    const short* samples = reinterpret_cast<const short*>(data) + offset * channels_;
+    while (count > 0) {
+        const int run = onset_.framesBefore(samples, count, channels_, sampleRate_);
+        stretch_.putSamples(samples, run);
+        samples += run * channels_;
+        count -= run;
+        if (count > 0) stretch_.eof();
+    }
+}
+
+void VariantSpeedContext::onClear() {
+    stretch_.clear();
+    onset_.clear();
 }
 
 int VariantSpeedContext::onReceiveSamples(AVFrame* frame) {

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "kestrom/media/speed/SoundOnset.h"
 #include "kestrom/media/speed/VariantSpeedBase.h"
 #include "kestrom/media/speed/VariantSpeedTDStretch.h"
 
@@ -17,10 +18,13 @@ protected:
     void onSpeedChange(float speed) override { stretch_.setTempo(speed); }
     void onPutSamples(const uint8_t* data, int offset, int count) override;
     void onEOF() override { stretch_.eof(); }
-    void onClear() override { stretch_.clear(); }
+    void onClear() override;
     int onReceiveSamples(AVFrame* frame) override;
 
     soundtouch::VariantSpeedTDStretch stretch_;
+
+private:
+    SoundOnset onset_;
 };
 
 }  // namespace duzevuzuve

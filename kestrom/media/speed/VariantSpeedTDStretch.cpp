@@ -184,11 +184,13 @@ int VariantSpeedTDStretch::owedAtEnd() const {
 }
 
 void VariantSpeedTDStretch::eof() {
+    const double tempo = switchers_.empty() ? parameters_.tempo : switchers_.back().newTempo;
     const unsigned expected = output_.numSamples() + owedAtEnd();
     const std::vector<short> silence(128 * parameters_.channels);
     while (output_.numSamples() < expected) putSamples(silence.data(), 128);
     output_.adjustAmountOfSamples(expected);
     clearInput();
+    parameters_ = {tempo, parameters_.sampleRate, parameters_.channels};
 }
 
 void VariantSpeedTDStretch::clearInput() {

@@ -38,7 +38,8 @@ public:
     // Holds for the samples put from now on.
     void setTempo(double tempo);
     void putSamples(const short* samples, unsigned frames);
-    // Brings out what the rest of the input still owes.
+    // Brings out what the rest of the input still owes. Samples put afterwards begin anew, at the
+    // same speed.
     void eof();
     void clear();
 
