@@ -50,6 +50,7 @@ void VideoTrack::serveCapture(VideoCommRenderEnv& env, KGLRenderTarget* target) 
 }
 
 void VideoTrack::refreshVideoClips(Graphic* graphic) {
+    pausedAt_.reset();
     for (auto& clip : videoClips_.refresh(clips_, mutex_)) {
         if (auto* video = clip->QueryVideoClip()) video->deleteGpuResource(graphic);
         if (clip.use_count() == 1) clip->stopDec();
@@ -99,11 +100,15 @@ bool VideoTrack::needRenderWhenPause(VideoCommRenderEnv& env, int64_t pts, int64
     if (videoClips_.isStale(clips_) || captureRequested_ != captureServed_) return true;
 
     int64_t local = pts - range.getStartUs();
-    return std::ranges::any_of(videoClips_,
-                               [&](auto& clip) {
-                                   auto* video = clip->QueryVideoClip();
-                                   return video && video->needRenderWhenPause(env, local);
-                               }) ||
+    if (!pausedAt_) {
+        pausedAt_.emplace();
+        for (auto& clip : videoClips_) {
+            auto* video = clip->QueryVideoClip();
+            if (video && video->getTrackRange().isInRange(local)) pausedAt_->push_back(video);
+        }
+    }
+    return std::ranges::any_of(*pausedAt_,
+                               [&](auto* clip) { return clip->needRenderWhenPause(env, local); }) ||
            onNeedRenderWhenPause(env, local, range.getDuration());
 }
 
@@ -115,6 +120,7 @@ void VideoTrack::deleteGpuResource(Graphic* graphic) {
 }
 
 void VideoTrack::stopVideoRender() {
+    pausedAt_.reset();
     for (auto& clip : videoClips_.release()) {
         if (auto* video = clip->QueryVideoClip()) video->stopVideoRender();
         if (clip.use_count() == 1) clip->stopDec();

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <optional>
+#include <vector>
+
 #include "kestrom/timeline/Track.h"
 #include "kestrom/timeline/VideoClip.h"
 
@@ -59,6 +62,8 @@ protected:
 private:
     std::atomic<int> captureRequested_ = 0;
     int captureServed_ = 0;
+    // The clips at the play point, found when a paused preview first asks after a picture.
+    std::optional<std::vector<VideoClip*>> pausedAt_;
 };
 
 }  // namespace duzevuzuve
