@@ -161,6 +161,20 @@ TEST_F(AnimatedTextTest, UsersDecideOverTheTemplate) {
     EXPECT_EQ(draw(emoji, {.textGradient = TextGradient{red, blue}}).rgba, draw(emoji).rgba);
 }
 
+TEST_F(AnimatedTextTest, CutsNoLetterThatIsLargerThanItsCell) {
+    const auto drawIn = [this](const std::string& cell) {
+        return draw(writeTemplate("Wgj", ", \"effect_width\": " + cell +
+                                             ", \"effect_height\": " + cell +
+                                             withEffects(R"({"name": "a", "frag": "a.sksl"})")));
+    };
+    write("a.sksl",
+          "uniform float2 cell; uniform shader letter;"
+          "half4 main(float2 p) { return letter.eval(p).a * half4(0, 1, 0, 1); }");
+    const platform::Image whole = drawIn("200");
+    EXPECT_GT(count(whole, kGreen), 2000);
+    EXPECT_EQ(drawIn("60").rgba, whole.rgba);
+}
+
 TEST_F(AnimatedTextTest, DrawsLettersWithPrograms) {
     write("by_index.sksl", R"(uniform float2 cell; uniform float index; uniform float4 color;
         uniform shader letter;

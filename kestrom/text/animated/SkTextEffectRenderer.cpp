@@ -172,18 +172,21 @@ void SkTextEffectRenderer::renderBackground(const std::vector<SkRect>& boxes,
     }
 }
 
-void SkTextEffectRenderer::renderSingleChar(SkSurface& letter,
+void SkTextEffectRenderer::renderSingleChar(SkSurface& letter, SkISize cell,
                                             const std::vector<ShaderUniform>& passes) {
+    const SkMatrix toCell =
+        SkMatrix::Translate(-letter.getCanvas()->getTotalMatrix().getTranslateX(),
+                            -letter.getCanvas()->getTotalMatrix().getTranslateY());
     for (const ShaderUniform& pass : passes) {
         const std::string& path = pass.effect->shaderPath;
         const sk_sp<SkRuntimeEffect> program = getRuntimeEffect(path);
         const sk_sp<SkImage> drawn = program ? letter.makeImageSnapshot() : nullptr;
         if (!drawn) continue;
 
-        std::vector<SkRuntimeEffect::ChildPtr> children = {drawn->makeShader(kLinear)};
+        std::vector<SkRuntimeEffect::ChildPtr> children = {drawn->makeShader(kLinear, toCell)};
         for (const UniformData& uniform : pass.effect->uniforms) {
             if (uniform.type != "sample2D") continue;
-            children.push_back(getImageShader(uniform.path, letter.width(), letter.height()));
+            children.push_back(getImageShader(uniform.path, cell.width(), cell.height()));
         }
         SkPaint paint;
         paint.setBlendMode(SkBlendMode::kSrc);

@@ -30,9 +30,10 @@ public:
     // Boxes with some room around what they are for. These follow the canvas's own transform.
     void renderBackground(const std::vector<SkRect>& boxes, const UserParam::Background& info);
 
-    // Draws the letter anew with each program. One that doesn't work is passed over, and the log
-    // says so once.
-    void renderSingleChar(SkSurface& letter, const std::vector<ShaderUniform>& passes);
+    // Draws the letter anew with each program, whose places count from its cell: the surface's
+    // canvas says where that lies. One that doesn't work is passed over, and the log says so once.
+    void renderSingleChar(SkSurface& letter, SkISize cell,
+                          const std::vector<ShaderUniform>& passes);
 
     void clearCaches();
 

@@ -1,9 +1,11 @@
 #include "kestrom/text/animated/SkTextPainter.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "kestrom/core/FFmpeg.h"
 #include "skia/core/SkCanvas.h"
+#include "skia/core/SkFontMetrics.h"
 
 namespace duzevuzuve {
 namespace {
@@ -136,7 +138,9 @@ std::optional<DrawResult> SkTextPainter::drawTemplate(const std::shared_ptr<Skia
         texture_ = nullptr;
         if (!updateSurface(surface_, {data_->compositeWidth, data_->compositeHeight})) return;
         updateLayout();
-        if (!updateSurface(letterSurface_, cell_)) return;
+        if (!updateSurface(letterSurface_, {cell_.width() + 2 * margin_.width(),
+                                            cell_.height() + 2 * margin_.height()}))
+            return;
         if (!drawn_ || drawn_->letters != look_.letters || drawn_->color != look_.color) {
             images_.clear();
         }
@@ -189,6 +193,7 @@ void SkTextPainter::updateLayout() {
         paragraph_ = adapteCanvasToText(letters, fonts_);
         const int side = paragraph_.lineHeight * 1.2f;
         cell_ = {side, side};
+        updateMargin();
         return;
     }
     paragraph_ = adapteTextToCanvas(letters, *data_, fonts_);
@@ -197,6 +202,24 @@ void SkTextPainter::updateLayout() {
     const bool given = data_->effectWidth > 0 && data_->effectHeight > 0;
     cell_ = {std::min(given ? data_->effectWidth : side, most),
              std::min(given ? data_->effectHeight : side, most)};
+    updateMargin();
+}
+
+// A template's cells suit its own text: the user's may be larger, or have wider letters.
+void SkTextPainter::updateMargin() {
+    SkFontMetrics metrics;
+    fonts_.getFont().getMetrics(&metrics);
+    float width = 0;
+    for (const LineToken& line : paragraph_.lines) {
+        for (const ClusterToken& cluster : line.clusters) width = std::max(width, cluster.width);
+    }
+    // Slanted letters are wider than their room in the line, and accents may be higher.
+    const float more = fonts_.getFont().getSize() / 4;
+    const auto overhang = [=](float letter, int cell) {
+        return std::max(int(std::ceil((std::min<float>(letter + more, kMaxSide) - cell) / 2)), 0);
+    };
+    margin_ = {overhang(width, cell_.width()),
+               overhang(metrics.fDescent - metrics.fAscent, cell_.height())};
 }
 
 void SkTextPainter::draw(int time) {
@@ -297,6 +320,8 @@ SkTextPainter::LetterPicture SkTextPainter::drawLetter(const ClusterToken& clust
                                                        const std::vector<ShaderUniform>& passes) {
     SkCanvas* canvas = letterSurface_->getCanvas();
     canvas->clear(SK_ColorTRANSPARENT);
+    SkAutoCanvasRestore restore(canvas, true);
+    canvas->translate(margin_.width(), margin_.height());
     if (look_.fill && cluster.blob) {
         SkPaint paint;
         paint.setAntiAlias(true);
@@ -304,9 +329,10 @@ SkTextPainter::LetterPicture SkTextPainter::drawLetter(const ClusterToken& clust
         canvas->drawTextBlob(cluster.blob, int((cell_.width() - cluster.width) / 2),
                              int(cell_.height() / 2 - paragraph_.baselineOffset), paint);
     }
-    effectRenderer_.renderSingleChar(*letterSurface_, passes);
+    effectRenderer_.renderSingleChar(*letterSurface_, cell_, passes);
     const SkIRect ink = findInk(*letterSurface_);
-    return {ink.isEmpty() ? nullptr : letterSurface_->makeImageSnapshot(ink), ink};
+    return {ink.isEmpty() ? nullptr : letterSurface_->makeImageSnapshot(ink),
+            ink.makeOffset(-margin_.width(), -margin_.height())};
 }
 
 }  // namespace duzevuzuve

@@ -45,7 +45,7 @@ public:
 private:
     struct LetterPicture {
         sk_sp<SkImage> image;
-        SkIRect part;  // of the letter's cell
+        SkIRect part;  // of the letter's cell and its margin
     };
 
     // The template's, or those of the user's file.
@@ -56,6 +56,7 @@ private:
 
     bool updateSurface(sk_sp<SkSurface>& surface, SkISize size);
     void updateLayout();
+    void updateMargin();
     void draw(int time);
     UserParam::Background getBackground(int time) const;
     // Moves the emoji, or else all other letters, to their places; answers the part of the canvas
@@ -78,7 +79,8 @@ private:
     std::optional<TextLetters> laidOut_;  // what follows is theirs
     SkTextFontManager fonts_;
     ParaghToken paragraph_;
-    SkISize cell_ = {0, 0};  // the room of each letter
+    SkISize cell_ = {0, 0};    // the room of each letter
+    SkISize margin_ = {0, 0};  // around it, for letters that reach over its edges
 
     // What the pictures show.
     std::optional<TextLook> drawn_;
