@@ -1,9 +1,17 @@
 #include "kestrom/vfx/CustomGraphicRender.h"
 
+#include <utility>
+
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/vfx/VFXMatrices.h"
 
 namespace Vlm {
+namespace {
+
+// What programs learn from the host, even when the scene has values of its own under these names.
+const std::string kAspect = "aspect", kUserParams = "userParamsAdjust";
+
+}  // namespace
 
 void CustomGraphicRender::setUserParams(int index, float value) {
     if (index >= 0 && index < userParams_.size()) userParams_[index] = value;
@@ -36,6 +44,24 @@ void CustomGraphicRender::activeCanvas(VFXCanvas& canvas) {
     canvas.dirty = true;
 }
 
+// Nothing was drawn into it, so what it holds is still that of an earlier frame.
+void CustomGraphicRender::deactiveCanvas(VFXCanvas& canvas) {
+    const uint32_t target =
+        api_ && canvas.dirty ? api_->getGpuResHandle(GpuResType::canvas, canvas.GetID()) : 0;
+    if (!target) return;
+    endDraw();
+    api_->beginDraw();
+    api_->setCanvas(target);
+    clearOnce(canvas);
+    api_->endDraw();
+}
+
+void CustomGraphicRender::clearOnce(VFXCanvas& canvas) {
+    const Eigen::Vector4f& color = canvas.background;
+    if (std::exchange(canvas.dirty, false))
+        api_->clearColor({color[0], color[1], color[2], color[3]});
+}
+
 void CustomGraphicRender::drawMesh(const std::shared_ptr<const VFXMesh>& mesh,
                                    const std::shared_ptr<VFXShader>& shader) {
     if (!api_) return;
@@ -59,17 +85,13 @@ bool CustomGraphicRender::beginDraw(const std::shared_ptr<const VFXMesh>& mesh,
     api_->setCanvas(target);
     api_->setPipelineState(program, state);
     const float aspect = api_->getCanvasAspect();
-    api_->setUniform("aspect", KGL::UniformType::Float1, &aspect, sizeof aspect);
-    api_->setUniform("userParamsAdjust", KGL::UniformType::Float4x4, userParams_.data(),
+    api_->setUniform(kAspect, KGL::UniformType::Float1, &aspect, sizeof aspect);
+    api_->setUniform(kUserParams, KGL::UniformType::Float4x4, userParams_.data(),
                      sizeof userParams_);
     api_->setMesh(meshHandle);
     // Nothing that a scene draws writes depth, so once is enough for all draws that follow.
     if (state.clearsDepth) api_->clearDepth(state.depthClearValue);
-    if (canvas && canvas->dirty) {
-        const Eigen::Vector4f& color = canvas->background;
-        api_->clearColor({color[0], color[1], color[2], color[3]});
-        canvas->dirty = false;
-    }
+    if (canvas) clearOnce(*canvas);
     mesh_ = mesh;
     shader_ = shader;
     canvas_ = canvas;
@@ -122,6 +144,7 @@ uint32_t CustomGraphicRender::checkShader(const VFXShader& shader, const VlmPipe
 
 void CustomGraphicRender::setParameter(const std::string& name, const VFXValue& value, int place) {
     using KGL::UniformType;
+    if (name == kAspect || name == kUserParams) return;
     constexpr UniformType kTypes[] = {
         UniformType::Int1,   UniformType::Float1,   UniformType::Float2, UniformType::Float3,
         UniformType::Float4, UniformType::Float4x4, UniformType::Sampler};

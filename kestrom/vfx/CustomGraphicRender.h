@@ -23,12 +23,14 @@ public:
 
 protected:
     void activeCanvas(VFXCanvas& canvas) override;
+    void deactiveCanvas(VFXCanvas& canvas) override;
 
 private:
     // False when something that it takes is missing.
     bool beginDraw(const std::shared_ptr<const VFXMesh>& mesh,
                    const std::shared_ptr<VFXShader>& shader);
     void endDraw();
+    void clearOnce(VFXCanvas& canvas);
 
     // Each answers the handle, 0 for what can't be made.
     uint32_t checkMesh(const VFXMesh& mesh);

@@ -8,11 +8,13 @@ void VFXRendererBase::CanvasBegin(std::shared_ptr<VFXCanvas> canvas) {
 }
 
 void VFXRendererBase::CanvasEnd() {
-    if (!canvases_.empty()) canvases_.pop_back();
+    if (canvases_.empty()) return;
+    deactiveCanvas(*canvases_.back());
+    canvases_.pop_back();
 }
 
 void VFXRendererBase::finishFrame() {
-    canvases_.clear();  // a frame may leave some open
+    while (!canvases_.empty()) CanvasEnd();  // a frame may leave some open
 }
 
 }  // namespace Vlm

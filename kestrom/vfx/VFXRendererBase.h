@@ -37,6 +37,7 @@ public:
 
 protected:
     virtual void activeCanvas(VFXCanvas& canvas) = 0;
+    virtual void deactiveCanvas(VFXCanvas& canvas) = 0;
     // Null: the frame.
     VFXCanvas* getCanvas() const { return canvases_.empty() ? nullptr : canvases_.back().get(); }
 

@@ -173,6 +173,39 @@ TEST_F(ScenePictures, UseCanvasesNoLargerThanTheFrame) {
     EXPECT_EQ(gpu()->getRenderSystem()->FindRenderTarget(canvas)->GetResolution(), frame);
 }
 
+// A canvas that nothing is drawn into in the second frame, shown by a program that takes the
+// host's aspect although the file has a number for it, too.
+TEST_F(ScenePictures, DependOnNoEarlierFrame) {
+    SceneWriter scene(2);
+    const auto square = scene.addSquare();
+    const auto show = scene.addShader(kSquareVertex,
+                                      "#version 300 es\n"
+                                      "precision highp float; in vec2 uv; uniform float aspect;"
+                                      "uniform sampler2D picture; out vec4 color;"
+                                      "void main() {"
+                                      "  color = vec4(texture(picture, uv).rg, aspect / 2.0, 1);"
+                                      "}",
+                                      {{"aspect", SceneWriter::Float}});
+    const auto red = scene.addShader(kSquareVertex,
+                                     "#version 300 es\n"
+                                     "precision mediump float; out vec4 color;"
+                                     "void main() { color = vec4(1, 0, 0, 1); }",
+                                     {});
+    for (const bool filled : {true, false}) {
+        SceneFrame frame;
+        frame.beginCanvas(1, 8, 8, {0, 1, 0, 1}).changeShader(red);
+        if (filled) frame.drawMesh(square);
+        scene.addFrame(
+            frame.endCanvas().changeShader(show, 0.f).canvasSlot(1, "picture").drawMesh(square));
+    }
+    const auto filter = load(scene);
+    for (const auto& [t, red, green] : {std::tuple{0, 255, 0}, {500'000, 0, 255}, {0, 255, 0}}) {
+        ASSERT_TRUE(filter->drawEEEngine(t, {}, target->getUniqueID()));
+        const auto drawn = picture();
+        EXPECT_EQ(std::vector<int>(&drawn[0], &drawn[3]), (std::vector{red, green, 170})) << t;
+    }
+}
+
 // Two blocks of one colour each, whose last columns lie outside of the picture.
 TEST_F(ScenePictures, ShowCompressedTexturesWithAndWithoutTheDriversHelp) {
     const auto block = [](const char* rgba16) {
