@@ -134,8 +134,9 @@ std::shared_ptr<const CollageData> CollageData::loadLayers(const std::string& pa
             : type == 4 ? Layer::kAdd
                         : Layer::kOver,
             Texture2D::create(pictureWidth, pictureHeight, format, in.read(in.read<int32_t>()))};
-        sound = in.isComplete() && layer.picture;
-        if (sound && layer.kind == Layer::kSlot) {
+        sound = in.isComplete() && (layer.picture || layer.kind != Layer::kSlot);
+        if (!sound || !layer.picture) continue;  // a decoration of an unknown form is left out
+        if (layer.kind == Layer::kSlot) {
             layer.slot = int(data->slots.size());
             data->seen.push_back(findSeen(*layer.picture));
             const auto [l, t, r, b] = box;

@@ -158,6 +158,14 @@ TEST(CollageData, RefusesWhatHasNoSlots) {
     for (const auto& box : {std::array<float, 4>{0, 0, 0, 1}, {0.5f, 0, 0.2f, 1}, {NAN, 0, 1, 1}})
         EXPECT_FALSE(
             CollageData::loadLayers(writeFile(PIPFile(8, 8).layer(2, box, 8, 8, white).content())));
+
+    // A decoration that can't be shown is no reason to show no clips.
+    const auto rest = CollageData::loadLayers(writeFile(PIPFile(8, 8)
+                                                            .layer(1, {0, 0, 1, 1}, 0, 0, white)
+                                                            .layer(2, {0, 0, 1, 1}, 8, 8, white)
+                                                            .content()));
+    ASSERT_TRUE(rest);
+    EXPECT_EQ(rest->layers.size(), 1U);
 }
 
 }  // namespace
