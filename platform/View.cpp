@@ -28,18 +28,18 @@ View::~View() {
 
 void View::enterWindow() {
     if (!std::exchange(inWindow_, true)) didEnterWindow();
-    for (const auto& view : subviews_) view->enterWindow();
+    for (const auto& view : std::vector(subviews_)) view->enterWindow();
 }
 
 void View::leaveWindow() {
-    for (const auto& view : subviews_) view->leaveWindow();
+    for (const auto& view : std::vector(subviews_)) view->leaveWindow();
     if (std::exchange(inWindow_, false)) willLeaveWindow();
 }
 
 void View::resize(Size points) {
     layer_->setSize(points);
     didResize();
-    for (const auto& view : subviews_) view->resize(points);
+    for (const auto& view : std::vector(subviews_)) view->resize(points);
     if (const auto hear = onResize) hear();  // it may take itself away
 }
 
