@@ -152,14 +152,14 @@ Edit removal() {
             [](Record& redo, Record&, Film& film) { takeAway(redo, film); }};
 }
 
-Edit replacement() {
+Edit replacement(Clip (*findOther)(const Record&, const Film&)) {
     const auto exchange = [](Record& record, Record& opposite, Film& film) {
         film.removeClip(opposite.deleteMediaObj);
         if (record.deleteMediaObj) insert(record, film);
     };
     return {noteItem,
-            [](Record& redo, const Record& undo, Film& film) {
-                noteItem(redo, itemOf(undo, film), film);
+            [=](Record& redo, const Record& undo, Film& film) {
+                noteItem(redo, findOther(undo, film), film);
             },
             exchange, exchange};
 }

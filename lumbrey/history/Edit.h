@@ -46,18 +46,20 @@ void notePlace(Record& record, const Clip& clip, const Film& film, ItemsOf list 
 // Null where none is.
 Clip itemOf(const Record& record, const Film& film, ItemsOf list = itemsOfKind);
 
+// The same of an item that an edit added. Where the host told of it before it was in the film, the
+// item itself says which it is.
+Clip addedItem(const Record& record, const Film& film);
+
 // --- Items that come and go ---
 
 // An item that the edit added, and one that it removed. The rows behind it in its lane follow.
 Edit addition();
 Edit removal();
-// One that gave its place to another.
-Edit replacement();
+// One that gave its place to another, which is found where it was.
+Edit replacement(Clip (*findOther)(const Record&, const Film&) = addedItem);
 
 // The steps that they are made of.
 void noteItem(Record& record, const Clip& clip, const Film& film);
-// Where the host told of an item before it was in the film, the item itself says which it is.
-Clip addedItem(const Record& record, const Film& film);
 void putBack(Record& record, Film& film);
 void takeAway(Record& record, Film& film);
 // The rows of a lane have no gaps: those from a row on move up or down.

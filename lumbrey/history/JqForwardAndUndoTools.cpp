@@ -114,8 +114,9 @@ void JqForwardAndUndoTools::recordeMediaObjCopyWithCurrentObj(const Clip& copy, 
 namespace {
 
 void noteMove(Record& record, const Clip& item, const JqForwardAndUndoTools::Place& from,
-              const JqForwardAndUndoTools::Place& to, const JqPlayerManager& film) {
-    notePlace(record, item, film);
+              const JqForwardAndUndoTools::Place& to, JqPlayerManager& film) {
+    editOf(item->isOnMainTrack() ? Type::ClipIndexPathChange : Type::StickerIndexPathChange)
+        ->note(record, item, film);
     record.toIndexFromTrack = to.index;
     record.indexPath = from.path;
     record.toindexPath = to.path;

@@ -159,6 +159,7 @@ struct JqForwardAndUndoToolsModel {
     bool isContainTheme = false, isContainThemeMusic = false;
     std::string themePathStr, themeTitle, themeHeaderTextStr, themeTailTextStr;
     bool themeHeaderStatus = false, themeTailStatus = false;
+    int themeDraw = 0;
     // The transitions, the clips of the main track that they follow, and how long they take.
     std::vector<Clip> transitionObjArray;
     std::vector<int> transitionIndexArray;

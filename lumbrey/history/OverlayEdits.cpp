@@ -83,8 +83,8 @@ Edits overlayEdits() {
         {Type::EffectCopy, addition()},
         {Type::EffectDelete, removal()},
         {Type::EffectReplace, replacement()},
-        {Type::EffectMusicChange, change(volume() + parameters())},
-        {Type::FxAdjustParam, change(volume() + parameters())},
+        {Type::EffectMusicChange, change(parameters() + volume())},
+        {Type::FxAdjustParam, change(parameters() + volume())},
 
         {Type::DrawingAdd, addition()},
         {Type::DrawingCopy, addition()},

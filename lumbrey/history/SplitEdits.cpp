@@ -1,4 +1,6 @@
 // One item becomes two.
+#include <cmath>
+
 #include "lumbrey/history/ClipValues.h"
 
 namespace lumbrey::history {
@@ -21,7 +23,22 @@ Values ofOtherHalf() {
                  record.endTimeOfTrackForCurrentSplitDeleteObj = item.clipInTrackOut();
                  record.spliteDeleteKeyFrameAniamtionModelArray = copiesOf(item.keyFrameArray());
              },
-             [](const Record&, Item&) {}}};
+             [](const Record& record, Item& item) {
+                 item.setKeyFrameArray(copiesOf(record.spliteDeleteKeyFrameAniamtionModelArray));
+                 if (item.isOnMainTrack()) return;
+                 item.setClipInTrackIn(record.startTimeOfTrackForCurrentSplitDeleteObj);
+                 item.setClipInTrackOut(record.endTimeOfTrackForCurrentSplitDeleteObj);
+             }}};
+}
+
+// Whether these are two halves: the host tells of a cut before it knows whether it can be made. On
+// the main track all clips touch.
+bool areHalves(const Clip& first, const Clip& second) {
+    if (!first || !second || first->clipFilePath() != second->clipFilePath()) return false;
+    constexpr double kRounding = 0.05;
+    const double gap = first->isOnMainTrack() ? second->clipTrimin() - first->clipTrimout()
+                                              : second->clipInTrackIn() - first->clipInTrackOut();
+    return std::abs(gap) < kRounding;
 }
 
 // Undo takes one half away and gives the other one the whole. A record's place is that of the half
@@ -39,7 +56,7 @@ Edit split(int neighbour, std::function<void(Record&, const Clip&, Film&)> note)
             },
             [=](Record& redo, const Record& undo, Film& film) {
                 const Clip goes = itemOf(undo, film), whole = stays(undo, film);
-                if (!goes || !whole) return;
+                if (!areHalves(neighbour > 0 ? goes : whole, neighbour > 0 ? whole : goes)) return;
                 notePlace(redo, goes, film);
                 redo.deleteMediaObj = goes;
                 for (const Value& value : ofOtherHalf()) value.note(redo, *goes);
@@ -79,9 +96,7 @@ void noteSecondHalf(Record& record, const Clip&, Film&) {
 void noteCutSound(Record& record, const Clip& clip, Film& film) {
     noteSecondHalf(record, clip, film);
     const Clip second = itemOf(record, film);
-    if (!second || second->clipFilePath() != clip->clipFilePath() ||
-        second->clipTrimin() != clip->clipTrimout())
-        return;
+    if (!areHalves(clip, second)) return;
     record.indexPath = second->indexPath;
     record.lmsRightTrim = second->clipTrimout();
     record.endTimeOfTrack = second->clipInTrackOut();

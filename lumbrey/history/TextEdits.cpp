@@ -1,4 +1,6 @@
 // How texts read and look.
+#include <algorithm>
+
 #include "lumbrey/history/ClipValues.h"
 
 namespace lumbrey::history {
@@ -18,12 +20,22 @@ Values style() {
             {&Record::isShadow, &Item::textShadow, &Item::setTextShadow}};
 }
 
+// A plain text became a template, or the other way round: it is in the other list now, at the same
+// place if that one is long enough.
+Clip otherText(const Record& record, const Film& film) {
+    const bool wasPlain = record.eType == JqMediaType::kSubtitle;
+    const Clips& texts = wasPlain ? film.fxSubTitleArray : film.subTitleArray;
+    const int last = int(texts.size()) - 1;
+    return JqFilm::getClipFromArray(std::min(record.currentIndexFromTrack, last), texts);
+}
+
 }  // namespace
 
 Edits textEdits() {
     using Type = JqForwardAndUndoToolsType;
     return {
         {Type::OverlayText, change(words() + font() + place())},
+        {Type::OverlayEditFXText, replacement(otherText)},
         {Type::OverlayAnimationOutAndIn, change(animation())},
         {Type::OverlayAnimationOutAndIn2, change(animation())},
         {Type::OverlayEditFont, change(font())},

@@ -11,8 +11,7 @@ Clips themeItems(const Film& film, int) {
     return film.themeHTTextArray;
 }
 
-// The items that show the texts are made anew whenever the theme is applied. Their folders tell
-// which is which.
+// The items that show the texts are made anew whenever the theme is applied.
 Values textOfItem() {
     return Values{{&Record::strFilePath, &JqPlayerClip::clipFilePath,
                    &JqPlayerClip::setClipFilePath}} +
@@ -25,26 +24,35 @@ void noteItems(Record& record, const Film& film) {
         if (item->mediaType != JqMediaType::kFxSubtitle) continue;
         Record& text = *record.modelArray.emplace_back(std::make_shared<Record>());
         for (const Value& value : textOfItem()) value.note(text, *item);
+        text.startTimeOfTrack = item->clipInTrackIn();
     }
+}
+
+// Header and tail may come from the same folder, but only one of them begins with the film.
+bool shows(const JqPlayerClip& item, const Record& text) {
+    return item.clipFilePath() == text.strFilePath &&
+           (item.clipInTrackIn() == 0) == (text.startTimeOfTrack == 0);
 }
 
 void reload(const Record& items, Film& film) {
     if (!film.themeModel) return;
     film.reloadCurrentTheme(film.themePath, true);
-    for (const auto& text : items.modelArray) {
-        const auto item = std::ranges::find(film.themeHTTextArray, text->strFilePath,
-                                            [](const Clip& clip) { return clip->clipFilePath(); });
-        if (item == film.themeHTTextArray.end()) continue;
-        for (const Value& value : textOfItem()) value.bringBack(*text, **item);
-    }
+    for (const auto& text : items.modelArray)
+        for (const Clip& item : film.themeHTTextArray)
+            if (shows(*item, *text))
+                for (const Value& value : textOfItem()) value.bringBack(*text, *item);
+}
+
+void noteTexts(Record& record, const Film& film) {
+    record.themeHeaderTextStr = film.trackHeader;
+    record.themeTailTextStr = film.trackTail;
+    record.themeHeaderStatus = film.trackHeaderFlag;
+    record.themeTailStatus = film.trackTailFlag;
 }
 
 Edit themeTexts() {
     const auto note = [](Record& record, const Film& film) {
-        record.themeHeaderTextStr = film.trackHeader;
-        record.themeTailTextStr = film.trackTail;
-        record.themeHeaderStatus = film.trackHeaderFlag;
-        record.themeTailStatus = film.trackTailFlag;
+        noteTexts(record, film);
         noteItems(record, film);
     };
     const auto bringBack = [](Record& record, Record&, Film& film) {
@@ -62,16 +70,14 @@ Edit themeTexts() {
 // A theme came, or went. The host applies the one that was there, or removes it.
 Edit theme() {
     const auto note = [](Record& record, const Film& film) {
+        noteTexts(record, film);
         record.isContainTheme = film.themeModel != nullptr;
         if (!film.themeModel) return noteTransitions(record, film);
         record.isContainThemeMusic = std::ranges::any_of(
             film.musicArray, [](const Clip& clip) { return clip->mbCreateByTheme; });
         record.themePathStr = film.themePath;
         record.themeTitle = film.themeModel->title;
-        record.themeHeaderTextStr = film.trackHeader;
-        record.themeTailTextStr = film.trackTail;
-        record.themeHeaderStatus = film.trackHeaderFlag;
-        record.themeTailStatus = film.trackTailFlag;
+        record.themeDraw = film.themeDraw;
     };
     return {[note](Record& record, const Clip&, Film& film) { note(record, film); },
             [note](Record& redo, const Record&, Film& film) { note(redo, film); }};

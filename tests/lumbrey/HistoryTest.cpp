@@ -1,5 +1,6 @@
 #include "lumbrey/history/JqForwardAndUndoTools.h"
 
+#include "tests/lumbrey/Packages.h"
 #include "tests/lumbrey/Session.h"
 
 namespace {
@@ -9,28 +10,65 @@ using Kind = JqMediaType;
 using Clip = JqFilm::Clip;
 using Clips = JqFilm::Clips;
 
+std::string textPackage() {
+    const std::string folder = writeTemplate(temporaryFile("textpackage"), kSlot);
+    writeText(folder + "/config.json", R"({"duration": 1000, "width": 2, "height": 1, "scale": 0.5,
+                                           "textWidth": 2, "textHeight": 1})");
+    return folder;
+}
+
+std::string fxPackage() {
+    const std::string folder = writeTemplate(temporaryFile("77/fxpackage"), color("1,1,1"));
+    writeText(folder + "/sound.json", R"({"duration": 1000, "width": 2, "height": 1, "scale": 1,
+        "sounds": [{"file": "g.mp4"}]})");
+    std::filesystem::copy(Session::media('g'), folder + "/g.mp4",
+                          std::filesystem::copy_options::overwrite_existing);
+    return folder;
+}
+
 // A film with an item of every kind, and a host that tells the history of each edit.
 struct EditedFilm {
-    explicit EditedFilm(const std::shared_ptr<Session>& session)
-        : session(session), film(*session->film) {
+    explicit EditedFilm(bool hasTheme = false) {
         history.cleanAllDataArray();
         for (const char name : {'r', 'g', 'b'}) film.insertClipAtLast(Session::clip(name));
         const std::string grey = picture({0.5, 0.5, 0.5, 1});
         film.insertClip(Session::item(Kind::kImage, grey), 1);
         for (const Clip& clip : film.videoArray) clip->setClipScale(0.8);
-        for (const int kind : {Kind::kMusic, Kind::kDub, Kind::kSound, Kind::kPipVideo,
-                               Kind::kPipImage, Kind::kSticker, Kind::kDrawing, Kind::kSubtitle,
-                               Kind::kDynSubtitle, Kind::kMosaic, Kind::kImageWatermark}) {
+        film.addTransition(join(), 0);
+        film.addTransition(join(), 2);
+        for (const int kind :
+             {Kind::kMusic, Kind::kDub, Kind::kSound, Kind::kPipVideo, Kind::kPipImage,
+              Kind::kSticker, Kind::kDrawing, Kind::kSubtitle, Kind::kDynSubtitle,
+              Kind::kFxSubtitle, Kind::kFx, Kind::kMosaic, Kind::kImageWatermark}) {
             for (int row = 0; row < (kind == Kind::kImageWatermark ? 1 : 3); ++row) {
                 const Clip item = make(kind);
                 film.insertClipAtLast(item);
                 place(item, row);
             }
         }
+        if (hasTheme) addTheme();
+    }
+    void addTheme() {
+        film.addThemeTimeline(writeTheme(temporaryFile("theme")), "Hello", "Bye",
+                              JqPlayerManager::kOrdinary);
+    }
+    static std::string join(const std::string& name = "join") {
+        const std::string folder = writeTemplate(temporaryFile(name), color("0.2,0.7,0.4"));
+        writeText(folder + "/config.json", R"({"duration": 400})");
+        return folder;
+    }
+    void removeTheme() {
+        film.removeCurrentTheme();
+        film.themeEngineType = 0;
+    }
+    void tellOfTransition(int type, const Clip& transition) {
+        history.recordeTransitionChangedWithType(type, transition, film, 0);
     }
     static Clip make(int kind) {
         const bool isFilm = kind <= Kind::kSound || kind == Kind::kPipVideo;
         const bool isText = kind == Kind::kSubtitle || kind == Kind::kDynSubtitle;
+        if (kind == Kind::kFxSubtitle) return Session::item(kind, textPackage());
+        if (kind == Kind::kFx) return Session::item(kind, fxPackage());
         return Session::item(kind, isText || kind == Kind::kMosaic ? ""
                                    : isFilm                        ? Session::media('g')
                                                                    : picture({1, 1, 1, 1}));
@@ -47,6 +85,17 @@ struct EditedFilm {
     }
     // What the history leaves to the host.
     void complete(const JqForwardAndUndoToolsModel& step) {
+        if (step.toolsType == Type::AddTheme) {
+            removeTheme();
+            film.trackHeader = step.themeHeaderTextStr;
+            film.trackTail = step.themeTailTextStr;
+            if (step.isContainTheme) {
+                film.addThemeTimeline(step.themePathStr, step.themeHeaderTextStr,
+                                      step.themeTailTextStr, JqPlayerManager::kOrdinary);
+                film.themeDraw = step.themeDraw;
+                film.reloadCurrentTheme(step.themePathStr);
+            }
+        }
         for (const Clip& item : step.currentAddTextArray) film.insertClipAtLast(item);
     }
     static std::string picture(lumbrey::Color color) {
@@ -87,6 +136,15 @@ struct EditedFilm {
             if (item->indexPath && item->indexPath->section == kind && item->indexPath->row >= from)
                 item->indexPath->row += by;
     }
+    void reverse(int type, const Clip& item) {
+        history.recordeEveryThingChangedWithType(type, item, film);
+        bool isReversed = false;
+        item->reverseVideoClipWithOutputStr(temporaryFile("reversed.mp4"), [&](int status, double) {
+            isReversed |= status == JqPlayerClip::kFinished;
+        });
+        item->startReverseVideoClip();
+        EXPECT_TRUE(session->waitFor([&] { return isReversed; }));
+    }
     void undo() {
         history.undoToRecordeWithCurrentTimeline(film, [&](const auto& step) { complete(*step); });
     }
@@ -95,8 +153,8 @@ struct EditedFilm {
                                                     [&](const auto& step) { complete(*step); });
     }
 
-    std::shared_ptr<Session> session;
-    JqPlayerManager& film;
+    const std::shared_ptr<Session> session = Session::create();
+    JqPlayerManager& film = *session->film;
     JqForwardAndUndoTools& history = JqForwardAndUndoTools::shareInstance();
 };
 
@@ -113,6 +171,7 @@ std::string difference(const std::string& wanted, const std::string& found) {
 struct Row {
     int type;
     std::function<void(EditedFilm&)> edit;
+    bool hasTheme = false;
 };
 
 // An item is changed; the history hears of it before.
@@ -123,6 +182,37 @@ Row changed(int type, const Find& find, const std::function<void(JqPlayerClip&)>
                 f.history.recordeEveryThingChangedWithType(type, item, f.film);
                 change(*item);
             }};
+}
+// An item is exchanged for another one of a kind.
+Row replaced(int type, const Find& find, int kind) {
+    return {type, [=](EditedFilm& f) {
+                const Clip item = find(f.film);
+                f.history.recordeEveryThingChangedWithType(type, item, f.film);
+                const Clip other = EditedFilm::make(kind);
+                f.film.insertClip(other, f.film.findIndexClipInArray(item));
+                EditedFilm::place(other, 1);
+                other->indexPath = item->indexPath;
+                f.film.removeClip(item);
+            }};
+}
+Row inTheme(Row row) {
+    row.hasTheme = true;
+    return row;
+}
+// The same where the film has a theme, which the host lets follow.
+Row onThemed(const Row& row) {
+    return {row.type,
+            [edit = row.edit](EditedFilm& f) {
+                edit(f);
+                f.film.reloadCurrentTheme(f.film.themePath);
+            },
+            true};
+}
+Row themed(int type, const std::function<void(EditedFilm&)>& edit) {
+    return onThemed({type, [=](EditedFilm& f) {
+                         f.history.recordeEveryThingChangedWithType(type, nullptr, f.film);
+                         edit(f);
+                     }});
 }
 // The history hears of a new item as soon as it is there.
 Row added(int type, int kind) {
@@ -159,6 +249,9 @@ std::vector<Row> rows() {
     const Find music = first(&JqFilm::musicArray), dub = first(&JqFilm::dubArray);
     const Find pip = first(&JqFilm::overlayVideoArray), sticker = first(&JqFilm::stickerArray);
     const Find text = first(&JqFilm::subTitleArray), drawing = first(&JqFilm::drawingStickerArray);
+    const Find fxText = first(&JqFilm::fxSubTitleArray), fx = first(&JqFilm::fxArray);
+    const Find themeText = [](const JqPlayerManager& film) { return film.themeHTTextArray[1]; };
+    const Find transition = first(&JqFilm::transitionArray);
     const Find moving = first(&JqFilm::dynSubTitleArray), mosaic = first(&JqFilm::mosaicArray);
     const auto turnGreen = [](JqPlayerClip& item) { item.setBkColor(lumbrey::Color{0, 1, 0, 1}); };
     const auto speedUp = [](JqPlayerClip& item) { item.setSpeed(2); };
@@ -355,18 +448,194 @@ std::vector<Row> rows() {
         changed(Type::OverlayOpacity, sticker, [](auto& item) { item.setClipAlpha(0.3); }),
         changed(Type::AudioSeparation, clip, separate),
         changed(Type::AudioRecovery, clip, separate),
+
+        replaced(Type::MusicReplace, music, Kind::kMusic),
+        replaced(Type::OverlayReplace, sticker, Kind::kSticker),
+        replaced(Type::MosaicChange, mosaic, Kind::kMosaic),
+        replaced(Type::EffectReplace, fx, Kind::kFx),
+        replaced(Type::OverlayEditFXText, text, Kind::kFxSubtitle),
+        replaced(Type::OverlayEditFXText, fxText, Kind::kSubtitle),
+        added(Type::EffectAdd, Kind::kFx),
+        added(Type::EffectCopy, Kind::kFx),
+        removed(Type::EffectDelete, fx),
+        changed(Type::EffectMusicChange, fx, lower),
+        changed(Type::FxAdjustParam, fx,
+                [](auto& item) {
+                    ASSERT_FALSE(item.paramAdjustArray.empty());
+                    item.paramAdjustArray[0]->adjustValue = 0.2;
+                    item.fxAdjustParamWithParamModel(*item.paramAdjustArray[0]);
+                }),
+
+        {Type::ClipSplit2,
+         [](EditedFilm& f) {
+             f.history.recordeEveryThingChangedWithType(Type::ClipSplit2, clip(f.film), f.film);
+             EXPECT_TRUE(f.film.splitVideoClip(0.8, clip(f.film)));
+         }},
+        // Another clip goes where one was cut in two.
+        {Type::ClipSplit,
+         [](EditedFilm& f) {
+             f.history.recordeEveryThingChangedWithType(Type::ClipSplit, clip(f.film), f.film);
+             EXPECT_TRUE(f.film.splitVideoClip(0.8, clip(f.film)));
+             f.film.insertClip(EditedFilm::make(Kind::kVideo), 1);
+             f.history.recordeClipAddRatedWithCurrentMediaObjIndex(1, 1);
+         }},
+        {Type::MusicSplit,
+         [=](EditedFilm& f) {
+             const Clip first = music(f.film);
+             f.moveRows(Kind::kMusic, 1, 1);
+             const Clip second = f.film.splitAudioClip(0.5, first);
+             second->indexPath->row = 1;
+             f.history.recordeEveryThingChangedWithType(Type::MusicSplit, first, f.film);
+         }},
+        {Type::OverlayVideoSplit,
+         [=](EditedFilm& f) {
+             const Clip first = pip(f.film);
+             f.history.recordeEveryThingChangedWithType(Type::OverlayVideoSplit, first, f.film);
+             f.moveRows(Kind::kPipVideo, 1, 1);
+             const Clip second = f.film.copyClipWith(first);
+             second->indexPath->row = 1;
+             first->setClipTrimout(0.5);
+             first->setClipInTrackOut(0.5);
+             second->setClipTrimin(0.5);
+             second->setClipInTrackIn(0.5);
+         }},
+        {Type::ClipReverse, [](EditedFilm& f) { f.reverse(Type::ClipReverse, clip(f.film)); }},
+        {Type::OverlayVideoReverse,
+         [=](EditedFilm& f) { f.reverse(Type::OverlayVideoReverse, pip(f.film)); }},
+
+        {Type::ClipIndexPathChange,
+         [](EditedFilm& f) {
+             f.history.recordeStickerIndexPathChangedWithCurrentMediaObj(clip(f.film), {0, {0, 0}},
+                                                                         {2, {0, 2}}, f.film);
+             f.film.exchangeClipAtIndex(2, 0, true);
+         }},
+        {Type::StickerIndexPathChange,
+         [=](EditedFilm& f) {
+             const Clip item = sticker(f.film);
+             f.history.recordeStickerIndexPathChangedWithCurrentMediaObj(
+                 item, {0, {Kind::kSticker + 1, 0}, 0, 1}, {0, {20, 0}, 1, 2}, f.film);
+             item->indexPath = lumbrey::IndexPath{19, 0};
+             item->setClipInTrackIn(1);
+             item->setClipInTrackOut(2);
+         }},
+        {Type::TextToAudio,
+         [=](EditedFilm& f) {
+             const Clip item = text(f.film);
+             f.history.recordeTextToAudioChangeWithCurrentTextClip(item, f.add(Kind::kDub), {}, {},
+                                                                   f.film, false);
+             item->setClipInTrackOut(1.7);
+         }},
+        {Type::AudioToText,
+         [=](EditedFilm& f) {
+             const Clips old{f.film.subTitleArray.back()};
+             f.film.removeClip(old[0]);
+             const Clip made = f.film.addSubTitleWithText("said");
+             EditedFilm::place(made, 3);
+             f.history.recordeAudioToTextWithDeleteTextObjArray(old, {made});
+         }},
+        {Type::BatchAudioToText,
+         [](EditedFilm& f) {
+             const Clips old{f.film.subTitleArray.back()};
+             f.film.removeClip(old[0]);
+             f.history.recordeAudioToTextWithDeleteBatchArray(old);
+         }},
+        {Type::CanvasChange,
+         [](EditedFilm& f) {
+             f.history.recordeEveryThingChangedWithType(Type::CanvasChange, nullptr, f.film);
+             f.film.proportionType = 3;
+         }},
+
+        {Type::TransitionChange,
+         [=](EditedFilm& f) {
+             f.tellOfTransition(Type::TransitionChange, transition(f.film));
+             f.film.addTransition(EditedFilm::join("other"), 0);
+         }},
+        {Type::TransitionAdd,
+         [](EditedFilm& f) {
+             f.tellOfTransition(Type::TransitionAdd,
+                                f.film.addTransition(EditedFilm::join("other"), 1));
+         }},
+        {Type::TransitionDelete,
+         [=](EditedFilm& f) {
+             f.tellOfTransition(Type::TransitionDelete, transition(f.film));
+             f.film.removeTransitionClip(transition(f.film));
+         }},
+        {Type::TransitionApplyToAll,
+         [=](EditedFilm& f) {
+             f.tellOfTransition(Type::TransitionApplyToAll, transition(f.film));
+             for (int i = 0; i < 3; ++i) f.film.addTransition(EditedFilm::join("other"), i);
+         }},
+        {Type::TransitionChangeDuration,
+         [=](EditedFilm& f) {
+             f.tellOfTransition(Type::TransitionChangeDuration, transition(f.film));
+             f.film.adjustTransitionDuration(0.2, transition(f.film));
+         }},
+
+        // A clip of the main track becomes a picture in the picture, and the other way round.
+        {Type::SwitchOverlayVideoAdd,
+         [](EditedFilm& f) {
+             const Clip item = clip(f.film);
+             f.history.recordeEveryThingChangedWithType(Type::SwitchClipDelete, item, f.film);
+             f.film.removeClip(item);
+             item->mediaType = Kind::kPipVideo;
+             f.film.insertClipAtLast(item);
+             EditedFilm::place(item, 3);
+             f.history.recordeEveryThingChangedWithType(Type::SwitchOverlayVideoAdd, item, f.film);
+         }},
+        {Type::SwitchOverlayClipAdd,
+         [=](EditedFilm& f) {
+             const Clip item = pip(f.film);
+             f.history.recordeEveryThingChangedWithType(Type::SwitchOverlayVideoDelete, item,
+                                                        f.film);
+             f.remove(item);
+             item->mediaType = Kind::kVideo;
+             item->setClipPositionToZero({0, 0});
+             f.film.insertClip(item, 1);
+             f.history.recordeEveryThingChangedWithType(Type::SwitchOverlayClipAdd, item, f.film);
+         }},
+        {Type::MusicAdd,
+         [=](EditedFilm& f) {
+             f.history.recordeEveryThingChangedWithType(Type::AudioSeparation, clip(f.film),
+                                                        f.film);
+             separate(*clip(f.film));
+             f.history.recordeEveryThingChangedWithType(Type::MusicAdd, f.add(Kind::kMusic),
+                                                        f.film);
+         }},
+
+        {Type::AddTheme,
+         [](EditedFilm& f) {
+             f.history.recordeEveryThingChangedWithType(Type::AddTheme, nullptr, f.film);
+             f.addTheme();
+         }},
+        themed(Type::AddTheme, [](EditedFilm& f) { f.removeTheme(); }),
+        themed(Type::ThemeClipStatus, [](EditedFilm& f) { f.film.trackHeader = "Other"; }),
+        themed(Type::ThemeClipStatus2, [](EditedFilm& f) { f.film.trackHeaderFlag = false; }),
+        themed(Type::ThemeClipStatus3, [](EditedFilm& f) { f.film.trackTail = "Other"; }),
+        themed(Type::ThemeClipStatus4, [](EditedFilm& f) { f.film.trackTailFlag = false; }),
+        themed(Type::ThemeOverlayText, [](EditedFilm& f) { f.film.trackTail = "Other"; }),
+        inTheme(changed(Type::ThemeOverlayText, themeText,
+                        [](auto& item) { item.setClipText("Other"); })),
+        inTheme(changed(Type::ThemeOverlayEditFont, themeText,
+                        [](auto& item) { item.setTextFontSize(20); })),
+        inTheme(changed(Type::ThemeOverlayEditTextColor, themeText, paint)),
+        onThemed(removed(Type::ClipDelete, clip)),
+        onThemed(added(Type::ClipAddClip, Kind::kImage)),
+        onThemed(changed(Type::ClipTrim, clip, [](auto& item) { item.setClipTrimin(0.75); })),
+        onThemed(changed(Type::ClipDuration, photo, [](auto& item) { item.setMinDuration(1.5); })),
     };
 }
 
 TEST(History, BringsBackEveryKindOfEdit) {
     std::unique_ptr<EditedFilm> f;
+    bool hasTheme = false;
     std::string start;
     std::vector<uint8_t> startFrame;
     const char* only = std::getenv("KIND");
     for (const Row& row : rows()) {
         if (only && std::atoi(only) != row.type) continue;
-        if (!f || f->archive() != start) {
-            f = std::make_unique<EditedFilm>(Session::create());
+        if (!f || f->archive() != start || hasTheme != row.hasTheme) {
+            hasTheme = row.hasTheme;
+            f = std::make_unique<EditedFilm>(hasTheme);
             startFrame = f->frame();
             start = f->archive();
         }
