@@ -71,7 +71,7 @@ void moveRows(const Record& record, int row, int by, const Film& film);
 // The film's transitions: after which clips they are, and how long they take.
 void noteTransitions(Record& record, const Film& film);
 void bringBackTransitions(const Record& record, Film& film);
-// A theme, which has something for each clip. The texts that the user gave it stay.
+// A theme, which has something for each clip.
 void reloadTheme(Film& film);
 // An edit that both of them follow.
 Edit ofMainTrack(const Edit& edit);

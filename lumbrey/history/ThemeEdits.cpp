@@ -86,9 +86,7 @@ Edit theme() {
 }  // namespace
 
 void reloadTheme(Film& film) {
-    Record texts;
-    noteItems(texts, film);
-    reload(texts, film);
+    if (film.themeModel) film.reloadCurrentTheme(film.themePath, true);
 }
 
 Edits themeEdits() {

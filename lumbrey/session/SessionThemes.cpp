@@ -35,8 +35,29 @@ void JqPlayerManager::applyTheme(const std::string& folder, bool isStored) {
     themeReloadNeedUpdateMusic = true;
 }
 
+namespace {
+
+// The user may have given the theme's texts another look. Header and tail may come from the same
+// folder, but only one of them begins with the film.
+void keepLooks(const JqFilm::Clips& before, const JqFilm::Clips& texts) {
+    for (const auto& old : before)
+        for (const auto& text : texts) {
+            if (text->mediaType != Kind::kFxSubtitle ||
+                text->clipFilePath() != old->clipFilePath() ||
+                (text->clipInTrackIn() == 0) != (old->clipInTrackIn() == 0))
+                continue;
+            text->setTextFontFilePath(old->textFontFilePath());
+            text->setTextFont(old->textFont());
+            text->setTextFontSize(old->textFontSize());
+            text->setTextColor(old->textColor());
+        }
+}
+
+}  // namespace
+
 void JqPlayerManager::reloadCurrentTheme(std::string folder, bool areClipsReady) {
     if (folder.empty()) return;
+    const Clips before = themeHTTextArray;
     const int draw = themeDraw;
     const auto texts = folder == themePath ? pipTextArray : std::vector<std::string>();
     themeReloadNeedUpdateMusic = false;
@@ -44,6 +65,7 @@ void JqPlayerManager::reloadCurrentTheme(std::string folder, bool areClipsReady)
     themeDraw = draw;
     pipTextArray = texts;
     applyTheme(folder, areClipsReady);
+    keepLooks(before, themeHTTextArray);
 }
 
 void JqPlayerManager::removeCurrentTheme() {

@@ -11,19 +11,6 @@ std::string white() {
     return JqPlayerManager::createImgWithColor({1, 1, 1, 1}, {0, 0, 16, 9}, testing::TempDir());
 }
 
-std::string textPackage() {
-    const std::string folder = writeTemplate(temporaryFile("textpackage"), kSlot);
-    writeText(folder + "/config.json", R"({"duration": 1000, "width": 2, "height": 1, "scale": 0.5,
-                                           "textWidth": 2, "textHeight": 1})");
-    return folder;
-}
-
-std::string fxPackage() {
-    const std::string folder = writeTemplate(temporaryFile("77/fxpackage"), color("1,1,1"));
-    writeText(folder + "/sound.json", R"({"duration": 1000, "width": 2, "height": 1, "scale": 1})");
-    return folder;
-}
-
 struct Overlay {
     const char* name;
     std::function<Clip(JqPlayerManager&)> add;

@@ -31,6 +31,23 @@ inline std::string color(const std::string& rgb) {
 // What the effect is given: the film, or a text.
 inline const std::string kSlot = "<material shader='texture' texture_id='-100' color='1,1,1,1'/>";
 
+inline std::string textPackage() {
+    const std::string folder = writeTemplate(temporaryFile("textpackage"), kSlot);
+    writeText(folder + "/config.json", R"({"duration": 1000, "width": 2, "height": 1, "scale": 0.5,
+                                           "textWidth": 2, "textHeight": 1})");
+    return folder;
+}
+
+// An effect with a place of its own, and a sound.
+inline std::string fxPackage() {
+    const std::string folder = writeTemplate(temporaryFile("77/fxpackage"), color("1,1,1"));
+    std::filesystem::copy(Session::media('g'), folder + "/sound.mp4",
+                          std::filesystem::copy_options::overwrite_existing);
+    writeText(folder + "/sound.json", R"({"duration": 1000, "width": 2, "height": 1, "scale": 1,
+                                          "sounds": [{"file": "sound.mp4"}]})");
+    return folder;
+}
+
 // A bar over the film, one effect on the odd and one on the even clips, transitions, a header, a
 // tail with a text, and music.
 inline std::string writeTheme(const std::string& folder, const std::string& more = "") {

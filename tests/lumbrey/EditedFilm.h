@@ -1,0 +1,159 @@
+#pragma once
+
+#include <map>
+#include <sstream>
+
+#include "lumbrey/history/JqForwardAndUndoTools.h"
+#include "tests/lumbrey/Packages.h"
+
+using Type = JqForwardAndUndoToolsType;
+using Kind = JqMediaType;
+using Clip = JqFilm::Clip;
+using Clips = JqFilm::Clips;
+
+// A film with an item of every kind, and a host that tells the history of each edit.
+struct EditedFilm {
+    explicit EditedFilm(bool hasTheme = false) {
+        history.cleanAllDataArray();
+        for (const char name : {'r', 'g', 'b'}) film.insertClipAtLast(Session::clip(name));
+        const std::string grey = picture({0.5, 0.5, 0.5, 1});
+        film.insertClip(Session::item(Kind::kImage, grey), 1);
+        for (const Clip& clip : film.videoArray) clip->setClipScale(0.8);
+        film.addTransition(join(), 0);
+        film.addTransition(join(), 2);
+        for (const int kind :
+             {Kind::kMusic, Kind::kDub, Kind::kSound, Kind::kPipVideo, Kind::kPipImage,
+              Kind::kSticker, Kind::kDrawing, Kind::kSubtitle, Kind::kDynSubtitle,
+              Kind::kFxSubtitle, Kind::kFx, Kind::kMosaic, Kind::kImageWatermark}) {
+            for (int row = 0; row < (kind == Kind::kImageWatermark ? 1 : 3); ++row) {
+                const Clip item = make(kind);
+                film.insertClipAtLast(item);
+                place(item, row);
+            }
+        }
+        if (hasTheme) addTheme();
+    }
+    void addTheme() {
+        film.addThemeTimeline(writeTheme(temporaryFile("theme")), "Hello", "Bye",
+                              JqPlayerManager::kOrdinary);
+    }
+    static std::string join(const std::string& name = "join") {
+        const std::string folder = writeTemplate(temporaryFile(name), color("0.2,0.7,0.4"));
+        writeText(folder + "/config.json", R"({"duration": 400})");
+        return folder;
+    }
+    void removeTheme() {
+        film.removeCurrentTheme();
+        film.themeEngineType = 0;
+    }
+    void tellOfTransition(int type, const Clip& transition) {
+        history.recordeTransitionChangedWithType(type, transition, film, 0);
+    }
+    static Clip make(int kind) {
+        const bool isFilm = kind <= Kind::kSound || kind == Kind::kPipVideo;
+        const bool isText = kind == Kind::kSubtitle || kind == Kind::kDynSubtitle;
+        if (kind == Kind::kFxSubtitle) return Session::item(kind, textPackage());
+        if (kind == Kind::kFx) return Session::item(kind, fxPackage());
+        return Session::item(kind, isText || kind == Kind::kMosaic ? ""
+                                   : isFilm                        ? Session::media('g')
+                                                                   : picture({1, 1, 1, 1}));
+    }
+    static void place(const Clip& item, int row) {
+        const int kind = item->mediaType;
+        if (item->isOnMainTrack()) return;
+        item->setClipInTrackIn(row * 1.5);
+        item->setClipInTrackOut(row * 1.5 + 1);
+        item->setClipText("W" + std::to_string(row));
+        item->setClipSizeToZero({0.2, 0.2});
+        item->setClipPositionToZero({0.06 * (kind - 5), 0.2 + 0.1 * (kind % 3)});
+        item->indexPath = lumbrey::IndexPath{kind, row};
+    }
+    // What the history leaves to the host.
+    void complete(const JqForwardAndUndoToolsModel& step) {
+        if (step.toolsType == Type::AddTheme) {
+            removeTheme();
+            film.trackHeader = step.themeHeaderTextStr;
+            film.trackTail = step.themeTailTextStr;
+            if (step.isContainTheme) {
+                film.addThemeTimeline(step.themePathStr, step.themeHeaderTextStr,
+                                      step.themeTailTextStr, JqPlayerManager::kOrdinary);
+                film.themeDraw = step.themeDraw;
+                film.reloadCurrentTheme(step.themePathStr);
+            }
+        }
+        for (const Clip& item : step.currentAddTextArray) film.insertClipAtLast(item);
+    }
+    static std::string picture(lumbrey::Color color) {
+        static std::map<float, std::string> made;
+        std::string& path = made[color.x + 2 * color.z];
+        if (path.empty()) {
+            path = temporaryFile("picture" + std::to_string(made.size()) + ".jpg");
+            platform::writeJpeg(path, JqPlayerManager::imageWithColor(color, {0, 0, 16, 9}));
+        }
+        return path;
+    }
+
+    std::string archive() const {
+        std::string text = lumbrey::archive(film);
+        for (size_t at = 0; (at = text.find("\"preUUID\"", at)) != text.npos;)
+            text.erase(at, text.find_first_of(",}", at) - at);
+        return text;
+    }
+    std::vector<uint8_t> frame() const {
+        const auto wanted = session->settings("frame.jpg");
+        const int before = session->ends + session->errors;
+        film.startExportWithSettings(wanted);
+        EXPECT_TRUE(session->waitFor([&] { return session->ends + session->errors > before; }));
+        return platform::readImage(wanted->filePath)->rgba;
+    }
+
+    // Comes first in its lane; the rows of the others follow.
+    Clip add(int kind) {
+        const Clips others = film.getMediaArrayWithClip(make(kind));
+        const auto first = std::ranges::find(others, kind, &JqPlayerClip::mediaType);
+        const Clip item = make(kind);
+        moveRows(kind, 0, 1);
+        film.insertClip(item, int(first - others.begin()));
+        place(item, 0);
+        return item;
+    }
+    void remove(const Clip& item) {
+        film.removeClip(item);
+        if (item->indexPath) moveRows(item->mediaType, item->indexPath->row, -1);
+    }
+    // A host keeps the rows of a lane without gaps.
+    void moveRows(int kind, int from, int by) {
+        for (const Clip& item : film.getMediaArrayWithClipType(kind))
+            if (item->indexPath && item->indexPath->section == kind && item->indexPath->row >= from)
+                item->indexPath->row += by;
+    }
+    void reverse(int type, const Clip& item) {
+        history.recordeEveryThingChangedWithType(type, item, film);
+        bool isReversed = false;
+        item->reverseVideoClipWithOutputStr(temporaryFile("reversed.mp4"), [&](int status, double) {
+            isReversed |= status == JqPlayerClip::kFinished;
+        });
+        item->startReverseVideoClip();
+        EXPECT_TRUE(session->waitFor([&] { return isReversed; }));
+    }
+    void undo() {
+        history.undoToRecordeWithCurrentTimeline(film, [&](const auto& step) { complete(*step); });
+    }
+    void redo() {
+        history.forwardToRecordeWithCurrentTimeline(film,
+                                                    [&](const auto& step) { complete(*step); });
+    }
+
+    const std::shared_ptr<Session> session = Session::create();
+    JqPlayerManager& film = *session->film;
+    JqForwardAndUndoTools& history = JqForwardAndUndoTools::shareInstance();
+};
+
+// The values that differ, each with the one that it ought to be.
+inline std::string difference(const std::string& wanted, const std::string& found) {
+    std::istringstream left(wanted), right(found);
+    std::string result, value, other;
+    for (int count = 0; std::getline(left, value, ',') && std::getline(right, other, ',');)
+        if (value != other && ++count < 8) result += other + " (" + value + ") ";
+    return result;
+}
