@@ -44,7 +44,10 @@ public:
 protected:
     bool onCheckProp(const std::string& name, const PropValue& value) override;
     void onSettingChanged(int flags) override;
-    bool somethingDirty() override { return boundEffects_->propertiesChanged(); }
+    // Without a picture, as of a missing file, the effects on it are never taken over.
+    bool somethingDirty() override {
+        return textures_.getTexture() && boundEffects_->propertiesChanged();
+    }
     bool doTickSource(VideoCommRenderEnv& env, int64_t t, int64_t parentDur) override;
     MediaRenderState doRender(VideoCommRenderEnv& env, VideoCustomRenderInfo& info) override;
 
