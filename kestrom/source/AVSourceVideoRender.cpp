@@ -131,8 +131,9 @@ int AVSourceVideoRender::decPkt(const AVPacket* packet) {
     } else if (packet->pts != AV_NOPTS_VALUE) {
         const int64_t start = ptsInfo_.getAvailStartRawPts(packet_.wraps);
         if (decoder()) decoder()->spareUnreferenced(isFarBefore(*packet, start));
-        // A frame right at the target is itself what the target shows.
-        if (packet->pts <= start + StashFrameMgr::kToleranceUs) {
+        // A frame right at the target is itself what the target shows, unless it is cut off.
+        if (packet->pts <= start + StashFrameMgr::kToleranceUs &&
+            packet->pts < ptsInfo_.getAvailEndRawPts()) {
             dropped_ += stash_.expect(packet->pts);
         }
         if (packet->pts >= start) {

@@ -89,6 +89,10 @@ TEST_P(PlaybackSetting, PictureMatchesThePlayPoint) {
             ASSERT_NEAR(clip.numberAt(time), numberOf(time), 0) << start << " " << time;
         }
     }
+    if (setting.loop) return;
+    // The last moment still shows a picture, though the next one, which is cut off, is nearer.
+    clip.seek(length - 1);
+    EXPECT_EQ(clip.numberAt(length - 1), (setting.trimOut - 1) / kFrameUs);
 }
 
 INSTANTIATE_TEST_SUITE_P(All, PlaybackSetting,
