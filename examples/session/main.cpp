@@ -76,17 +76,25 @@ int main(int argc, char** argv) {
     music->setAudioFadeout(true);
     session->setVideoAudioSwtich(false);
 
+    // The film is put away. The next time, the app opens it as it was.
+    const std::string draft = samples + "/session.draft";
+    if (!session->saveDraft(draft)) {
+        std::cerr << "can't write " << draft << '\n';
+        return 1;
+    }
+    const auto opened = JqPlayerManager::openDraft(draft);
+
     const auto exporter = std::make_shared<Exporter>();
-    session->playExportDelegate = exporter;
+    opened->playExportDelegate = exporter;
     const auto settings = std::make_shared<JqExportData>();
     settings->filePath = film;
     settings->videoSize = {640, 360};
-    session->startExportWithSettings(settings);
+    opened->startExportWithSettings(settings);
     while (!exporter->done && !exporter->failed)
         platform::MainQueue::pump(std::chrono::milliseconds(100));
     if (exporter->failed) {
-        std::cerr << session->getErrorText() << '\n';
+        std::cerr << opened->getErrorText() << '\n';
         return 1;
     }
-    std::cout << "wrote " << film << ": " << session->timelineDuration() << " s\n";
+    std::cout << "wrote " << film << ": " << opened->timelineDuration() << " s\n";
 }

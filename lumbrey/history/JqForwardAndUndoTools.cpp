@@ -39,6 +39,8 @@ bool isPair(int earlier, int later) {
 
 JqForwardAndUndoTools& JqForwardAndUndoTools::shareInstance() {
     static JqForwardAndUndoTools history;
+    static const auto drafts = platform::NotificationCenter::addObserver(
+        kNotificationDraftOpened, [](const auto&) { history.cleanAllDataArray(); });
     return history;
 }
 

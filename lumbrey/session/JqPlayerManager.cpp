@@ -4,7 +4,8 @@
 
 std::shared_ptr<JqPlayerManager> JqPlayerManager::create() {
     KestromEnvironment::initEnv();
-    KestromEnvironment::setLogLevel(1);
+    // Once: after that, the host may choose.
+    [[maybe_unused]] static const bool isSet = (KestromEnvironment::setLogLevel(1), true);
     const std::shared_ptr<JqPlayerManager> session(new JqPlayerManager);
     session->playContext_->editorDelegate = session;
     session->playContext_->exporterDelegate = session;

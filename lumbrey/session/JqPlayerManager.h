@@ -7,11 +7,15 @@
 #include <string>
 #include <vector>
 
+#include "kestrom/app/UxJobRunner.h"
 #include "kestrom/app/UxTimelineContext.h"
 #include "kestrom/app/UxWaveForm.h"
 #include "lumbrey/jobs/JqAudioSampleModel.h"
 #include "lumbrey/session/JqFilm.h"
 #include "platform/PhotoLibrary.h"
+
+class UxVideoAnalyserMgr;
+class UxVideoRecodec;
 
 // Hears of the preview.
 struct JqPlayerManagerPlayerControlDelegate {
@@ -28,6 +32,25 @@ struct JqPlayerManagerExportControlDelegate {
     virtual void jqplayerExportError() {}  // getErrorText() says why
 };
 
+// Hears of the search for the best moments: of each film that can't be read, too, after which it
+// goes on.
+struct JqPlayerManagerAnalyseDelegate {
+    virtual ~JqPlayerManagerAnalyseDelegate() = default;
+    virtual void jqplayerAnalyseProgress(double fraction) {}
+    virtual void jqplayerAnalyseError() {}
+};
+
+// Hears of films that are made ready for matting or, `alpha`, for the use of their transparency.
+struct JqPlayerManagerVideoMattingDelegate {
+    virtual ~JqPlayerManagerVideoMattingDelegate() = default;
+    virtual void jqplayerVideoMattingProgress(double fraction, bool alpha) {}
+    virtual void jqplayerVideoMattingEnd(bool alpha) {}
+    virtual void jqplayerVideoMattingError(bool alpha) {}
+};
+
+// Posted after a draft was opened.
+inline constexpr char kNotificationDraftOpened[] = "kNotificationDraftOpened";
+
 // The user's film while it is edited: what the host app calls for every button. It keeps each item
 // in the list of its kind, and shows it through an object of the engine.
 //
@@ -37,6 +60,7 @@ class LUMBREY_API JqPlayerManager : public JqFilm,
                                     public OrielEditorListener,
                                     public OrielExporterListener,
                                     public UxWaveFormCallback,
+                                    public UxJobCallback,
                                     public std::enable_shared_from_this<JqPlayerManager> {
 public:
     // Hears which media of a draft are only in the cloud, whether there are any, and which items
@@ -230,6 +254,22 @@ public:
     static std::shared_ptr<JqMediaMdoel> playerManagerConfigJsonModelWithDir(
         const std::string& folder);
 
+    // --- The best moments ---
+
+    // Looks for them in all clips of more than six seconds, and puts them in place of those.
+    // Several moments of one clip come in the reverse order. The first call chooses the model.
+    void oneClickMovieProduction(const Clips& clips, bool useBestModel);
+    std::function<void(const Clips& videoArray)> jqplayerAnalyseCompleteBlock;
+    std::weak_ptr<JqPlayerManagerAnalyseDelegate> analyseVideoDelegate;
+
+    // --- Films for matting ---
+
+    void videoMattingRecodeWith(const std::string& path, const std::string& output, double trimIn,
+                                double trimOut);
+    // A film that needs nothing of this has ended when this returns.
+    void videoAlphaRecodeWith(const std::string& path, const std::string& output);
+    std::weak_ptr<JqPlayerManagerVideoMattingDelegate> playVideoMattingDelegate;
+
     // --- A film from a description ---
 
     // A slide show with a speech, from a JSON file that names both and says what is spoken when.
@@ -270,6 +310,11 @@ public:
     void onExportError(const std::string& message) override;
     void onHwVideoEncodeError() override;
     void onWaveInited(const std::shared_ptr<UxWaveForm>& wave) override;
+    void onJobProgress(const std::shared_ptr<UxJobRunner>& job, int64_t position,
+                       int64_t duration) override;
+    void onJobEnd(const std::shared_ptr<UxJobRunner>& job) override;
+    void onJobEvent(const std::shared_ptr<UxJobRunner>& job, bool error,
+                    const std::string& value) override;
 
 private:
     JqPlayerManager();
@@ -285,10 +330,12 @@ private:
     // Changes a transition, and with it the film's length. What lies over a theme's tail goes
     // along.
     void changeTransition(const std::function<void()>& change);
+    void useBestMoments();
     void applyTheme(const std::string& folder, bool isStored);
     void clearTheme();
     void configJsonModelWithDir(const std::string& folder);
     void themeUpdateOverlay();
+    static std::shared_ptr<JqPlayerManager> restore(const JqFilm& record);
     void restoreTheme(const JqFilm& record);
     void restoreThemeItems(const JqFilm& record);
     void restoreTransitions(const JqFilm& record);
@@ -315,6 +362,10 @@ private:
     std::shared_ptr<OrielAudioTrack> audioTrack_;        // the sounds of effects
     std::shared_ptr<OrielAudioTrack> audioChangeTrack_;  // the changed voices of clips
     std::shared_ptr<OrielVideoTrack> pipVideoTrack_;
+
+    Clips analysed_;  // in the order of the analyser's inputs
+    std::shared_ptr<UxVideoAnalyserMgr> analyser_;
+    std::shared_ptr<UxVideoRecodec> mattingEncoding_, alphaEncoding_;
 
     std::shared_ptr<UxLiveWindow> window_;
     std::shared_ptr<platform::Image> firstImage_;

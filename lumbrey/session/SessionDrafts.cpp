@@ -9,6 +9,7 @@
 #include "lumbrey/session/JqPlayerManager.h"
 #include "lumbrey/utils/TextFile.h"
 #include "platform/FileReplacement.h"
+#include "platform/NotificationCenter.h"
 
 using namespace lumbrey;
 namespace fs = std::filesystem;
@@ -69,11 +70,27 @@ std::shared_ptr<JqPlayerManager> JqPlayerManager::openDraft(const std::string& p
 std::shared_ptr<JqPlayerManager> JqPlayerManager::mutableCopy() const {
     JqFilm record;
     unarchive(archive(*this), record);
-    return unArchivePlayerManagerWith(record);
+    return restore(record);
 }
 
 std::shared_ptr<JqPlayerManager> JqPlayerManager::unArchivePlayerManagerWith(
     const JqFilm& record, const CloudCallback& callback) {
+    const auto session = restore(record);
+    platform::NotificationCenter::post(kNotificationDraftOpened, {});
+    std::vector<platform::PhotoLibrary::Asset> assets;
+    Clips items;
+    for (const Clip& clip : session->videoArray) {
+        if (!clip->mbFromAssetLibrary || clip->assetIdentifier.empty()) continue;
+        const auto asset = platform::PhotoLibrary::current().find(clip->assetIdentifier);
+        if (!asset || !asset->isInCloud) continue;
+        assets.push_back(*asset);
+        items.push_back(clip);
+    }
+    if (callback) callback(assets, !assets.empty(), items);
+    return session;
+}
+
+std::shared_ptr<JqPlayerManager> JqPlayerManager::restore(const JqFilm& record) {
     const auto session = create();
     JqPlayerManager& film = *session;
     film.creatByDraft = true;
@@ -99,17 +116,6 @@ std::shared_ptr<JqPlayerManager> JqPlayerManager::unArchivePlayerManagerWith(
         }
     film.restoreTransitions(record);
     film.restoreTheme(record);
-
-    std::vector<platform::PhotoLibrary::Asset> assets;
-    Clips items;
-    for (const Clip& clip : film.videoArray) {
-        if (!clip->mbFromAssetLibrary || clip->assetIdentifier.empty()) continue;
-        const auto asset = platform::PhotoLibrary::current().find(clip->assetIdentifier);
-        if (!asset || !asset->isInCloud) continue;
-        assets.push_back(*asset);
-        items.push_back(clip);
-    }
-    if (callback) callback(assets, !assets.empty(), items);
     return session;
 }
 
@@ -126,6 +132,8 @@ void JqPlayerManager::restoreTheme(const JqFilm& record) {
     const std::string folder = JqPlayerClip::relativeSandboxDocPath(record.themePath);
     if (isGone(folder)) {
         syslog(LOG_WARNING, "draft: missing %s", folder.c_str());
+        for (const Clip& music : Clips(musicArray))
+            if (music->mbCreateByTheme && isGone(music->clipFilePath())) removeClip(music);
         themeUpdateOverlay();
         return;
     }

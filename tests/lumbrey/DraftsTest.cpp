@@ -1,3 +1,4 @@
+#include <random>
 #include <regex>
 
 #include "tests/lumbrey/Packages.h"
@@ -109,4 +110,62 @@ TEST(Drafts, BringBackTheSameFilm) {
     const Export moved = open(elsewhere + "/film.draft");
     EXPECT_TRUE(moved.frames == made.frames);
     EXPECT_TRUE(moved.sound == made.sound);
+}
+
+TEST(Drafts, OpenWithoutWhatIsMissing) {
+    const Trip trip;
+    const std::string draft = trip.folder + "/film.draft";
+    ASSERT_TRUE(trip.make()->film->saveDraft(draft));
+    for (const char* gone : {"/media/g.mp4", "/sun.png", "/theme"})
+        fs::remove_all(trip.folder + gone);
+    const auto film = JqPlayerManager::openDraft(draft);
+    ASSERT_TRUE(film);
+    EXPECT_EQ(film->videoArray.size(), 4U);
+    EXPECT_TRUE(film->themeHeadandTailArray.empty());
+    EXPECT_EQ(film->subTitleArray[0]->clipInTrackIn(), 1) << "no header pushes it back";
+
+    // The rest plays once the user takes the missing clip out.
+    const auto session = Session::create();
+    session->film = film;
+    film->playExportDelegate = session;
+    film->removeClip(film->videoArray[1]);
+    film->removeClipWithType(Kind::kSticker);
+    film->removeClipWithType(Kind::kTransition);
+    EXPECT_GT(Export(*session).frames.size(), 40U);
+}
+
+TEST(Drafts, AreWrittenWholeOrNotAtAll) {
+    const auto film = JqPlayerManager::create();
+    const std::string folder = temporaryFile("draftfolder");
+    fs::create_directories(folder);
+    EXPECT_FALSE(film->saveDraft(folder));
+    EXPECT_FALSE(film->saveDraft(folder + "/none/film.draft"));
+    EXPECT_TRUE(film->saveDraft(folder + "/film.draft"));
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 1);
+    EXPECT_FALSE(JqPlayerManager::openDraft(folder));
+    EXPECT_FALSE(JqPlayerManager::openDraft(folder + "/none"));
+}
+
+// Bytes and numbers of a draft are wrong, one after the other.
+TEST(Drafts, SurviveDamage) {
+    const Trip trip;
+    const std::string text = lumbrey::archive(*trip.make()->film);
+    const std::string draft = trip.folder + "/film.draft";
+    const std::regex number("-?[0-9]+(\\.[0-9]+)?");
+    const std::vector<std::smatch> numbers(std::sregex_iterator(text.begin(), text.end(), number),
+                                           {});
+    std::minstd_rand chance(1);
+    const char* const wrong[] = {"-1",    "0",          "3",  "17",    "1e300",
+                                 "-9e18", "2147483647", "[]", "\"x\"", "{}"};
+    for (int i = 0; i < 150; ++i) {
+        std::string damaged = text;
+        if (i % 3 == 0) {
+            damaged[chance() % text.size()] = char(chance());
+        } else {
+            const std::smatch& place = numbers[chance() % numbers.size()];
+            damaged.replace(size_t(place.position()), size_t(place.length()), wrong[chance() % 10]);
+        }
+        std::ofstream(draft) << damaged;
+        JqPlayerManager::openDraft(draft);
+    }
 }
