@@ -101,6 +101,17 @@ TEST(VideoAnalyserMgr, FindsTheSharpScene) {
     EXPECT_TRUE(isWithin(moments[0], 6, 12) && isWithin(moments[2], 6, 12));
 }
 
+TEST(VideoAnalyserMgr, FindsAShortSceneAmongFewFrames) {
+    const auto scene = [](const std::string& more) { return "testsrc2=s=320x180:r=12:" + more; };
+    Analysis analysis({film(
+        "few.mp4", scene("d=8,gblur=8[a];") + "color=black:s=320x180:r=12:d=3[b];" +
+                       scene("d=3,hue=90[c];") + scene("d=8,gblur=6[d];[a][b][c][d]concat=n=4"))});
+    ASSERT_TRUE(analysis.run());
+    const auto best = analysis.job->findBestSegments(0, 1, 3000000);
+    ASSERT_EQ(best.size(), 1U);
+    EXPECT_TRUE(isWithin(best[0], 11, 14)) << best[0].beginUs << ' ' << best[0].endUs;
+}
+
 TEST(VideoAnalyserMgr, FindsWhereThereIsSomebody) {
     const std::string path =
         film("somebody.mp4",

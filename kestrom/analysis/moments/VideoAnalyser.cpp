@@ -60,16 +60,24 @@ std::string VideoAnalyser::analyze(const std::function<void(int64_t)>& onProgres
 bool VideoAnalyser::readFrames(Detectors& detectors,
                                const std::function<void(int64_t)>& onProgress) {
     constexpr int64_t kPause = 1000000;
-    int64_t reported = input_.trim.getStartUs();
+    const int64_t start = input_.trim.getStartUs();
+    int64_t reported = start;
+    int64_t before = -1;
     std::shared_ptr<AVFrame> frame, next;
     reader_->read(frame, true);
-    for (int64_t number = 0; frame && !cancel_(); ++number) {
+    while (frame && !cancel_()) {
         reader_->read(next, true);
         if (frame->pts - reported >= kPause) {
             reported = frame->pts;
-            onProgress(reported - input_.trim.getStartUs());
+            onProgress(reported - start);
         }
-        if (!examine(frame.get(), number, !next, detectors)) return false;
+        // Where it lies among 30 frames a second: a film with fewer isn't measured less often.
+        const int64_t number = av_rescale(frame->pts - start, maxFps_, 1000000);
+        const auto isDue = [&](int step) {
+            return (number + step) / step > (before + step) / step;
+        };
+        if (!examine(frame.get(), isDue(step_), isDue(odStep_), !next, detectors)) return false;
+        before = number;
         frame = std::move(next);
     }
     return reader_->errorCode() == 0;
@@ -77,9 +85,8 @@ bool VideoAnalyser::readFrames(Detectors& detectors,
 
 // False when the frame can't be converted. The last one is measured in any case, so that the scores
 // reach to the film's end; but it is too close to the one before to tell a new scene.
-bool VideoAnalyser::examine(AVFrame* frame, int64_t number, bool last, Detectors& detectors) {
-    const bool measured = number % step_ == 0;
-    const bool searched = number % odStep_ == 0;
+bool VideoAnalyser::examine(AVFrame* frame, bool measured, bool searched, bool last,
+                            Detectors& detectors) {
     if (!measured && !searched && !last) return true;
     const AVFrame* scaled = doFrameScale(frame);
     if (!scaled) return false;

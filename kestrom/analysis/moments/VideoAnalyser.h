@@ -30,7 +30,7 @@ private:
 
     AVSampleAttributes getReaderFormat() override;
     bool readFrames(Detectors& detectors, const std::function<void(int64_t)>& onProgress);
-    bool examine(AVFrame* frame, int64_t number, bool last, Detectors& detectors);
+    bool examine(AVFrame* frame, bool measured, bool searched, bool last, Detectors& detectors);
     void updateRates();
 
     const int step_;
