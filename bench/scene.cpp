@@ -1,6 +1,5 @@
 // What a scene costs: its first frame, and 2,000 particles at 720p beside one bare draw of the same
-// squares. Each particle has values of its own, so a scene draws them one by one. Where its colour
-// goes to the fragment program, a driver without a GPU copies a lot for each of them.
+// squares. Each particle has values of its own, so a scene draws them one by one.
 
 #include <GLES3/gl32.h>
 

@@ -1,5 +1,6 @@
 #include "kestrom/vfx/CustomGraphicRender.h"
 
+#include <regex>
 #include <utility>
 
 #include "kestrom/core/FFmpeg.h"
@@ -10,6 +11,27 @@ namespace {
 
 // What programs learn from the host, even when the scene has values of its own under these names.
 const std::string kAspect = "aspect", kUserParams = "userParamsAdjust";
+
+// Particles and letters have colours of their own. Drivers without a GPU copy all that a fragment
+// program reads whenever any of it changes, which costs more than drawing them, so the vertex
+// program reads the colour and hands it on.
+void readColorInVertexProgram(std::string& vertex, std::string& fragment) {
+    static const std::regex declaration(
+        R"(\buniform((?:\s{1,9}(?:lowp|mediump|highp))?\s{1,9}vec4\s{1,9}_Color\s{0,9};))"),
+        color(R"(\b_Color\b)");
+    const std::string version = "#version 300 es\n";
+    if (!vertex.starts_with(version) || !fragment.starts_with(version) ||
+        !std::regex_search(fragment, declaration) || std::regex_search(vertex, color))
+        return;
+    fragment = std::regex_replace(fragment, declaration, "flat in$1");
+    fragment = std::regex_replace(fragment, color, "passed_color");
+    vertex.insert(version.size(), "#define main place_vertex\n");
+    vertex +=
+        "\n#undef main\n"
+        "uniform highp vec4 _Color;\n"
+        "flat out highp vec4 passed_color;\n"
+        "void main() { place_vertex(); passed_color = _Color; }\n";
+}
 
 }  // namespace
 
@@ -139,7 +161,9 @@ uint32_t CustomGraphicRender::checkShader(const VFXShader& shader, const VlmPipe
     if (api_->hasGpuResource(GpuResType::shader, id)) {
         return api_->getGpuResHandle(GpuResType::shader, id);
     }
-    return api_->createShaderProgram(id, shader.vertexText, shader.fragmentText, state);
+    std::string vertex = shader.vertexText, fragment = shader.fragmentText;
+    readColorInVertexProgram(vertex, fragment);
+    return api_->createShaderProgram(id, vertex, fragment, state);
 }
 
 void CustomGraphicRender::setParameter(const std::string& name, const VFXValue& value, int place) {
