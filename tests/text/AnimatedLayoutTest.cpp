@@ -88,6 +88,18 @@ TEST(AnimatedLayoutTest, PutsTheStartOfRightToLeftTextFirst) {
     EXPECT_EQ(placement.clusters[6].cell.top(), 250 + 116 - 100);
 }
 
+TEST(AnimatedLayoutTest, BreaksLinesBetweenWordsWhereTheyHaveRoom) {
+    const TextData data = load(R"({"composite_width": 500, "composite_height": 900,
+        "frame_width": 400, "frame_height": 900,
+        "attrs": [{"text": "one two three abcdefghi\nאאא בבב", "font_size": 100}]})");
+    const LaidOut laidOut(data, kMono);
+    std::vector<std::string> lines;
+    for (size_t i = 0; i < laidOut.text.lines.size(); ++i) lines.push_back(laidOut.getLine(i));
+    EXPECT_EQ(lines,
+              (std::vector<std::string>{"one ", "two ", "three ", "abcdef", "ghi", "אאא", "בבב "}));
+    EXPECT_EQ(laidOut.text.lines[0].width, 3 * 60);
+}
+
 TEST(AnimatedLayoutTest, MovesSomeOfTheLetters) {
     const TextData data = load(R"({"composite_width": 1000, "composite_height": 1000,
         "attrs": [{"text": "abcd", "font_size": 100}],

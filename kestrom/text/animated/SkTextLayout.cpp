@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "kestrom/core/StringUtils.h"
 #include "kestrom/text/ShapedParagraph.h"
@@ -59,35 +60,60 @@ LineToken shapeAndTokenizeLine(const std::string& text, const SkTextFontManager&
                                float letterSpacing) {
     ShapedParagraph shaped(text, fonts.getFont(), fonts.getFallbackFont(), letterSpacing == 0);
     LineToken line{.rightToLeft = shaped.rightToLeft};
+    std::set<size_t> words;
+    for (const TextRange& word : breakWords(text)) words.insert(word.begin);
     for (const FontCluster& cluster : joinLetters(std::move(shaped.clusters), text)) {
         line.clusters.push_back({makeKey(cluster), cluster.text, cluster.width,
                                  buildClusterBlob(cluster, cluster.font), isColored(cluster),
-                                 cluster.isSpace()});
+                                 cluster.isSpace(), cluster.offset,
+                                 words.contains(cluster.offset)});
         line.width = std::trunc(line.width + cluster.width + letterSpacing);
     }
     if (!line.clusters.empty()) line.width = std::trunc(line.width - letterSpacing);
     return line;
 }
 
-// Lines end behind the letter after which there is no room for another one as wide.
-std::vector<LineToken> splitLineToken(LineToken& paragraph, float frameWidth, float letterSpacing) {
-    std::vector<LineToken> lines;
-    LineToken line{.rightToLeft = paragraph.rightToLeft};
-    const auto close = [&](float width) {
-        line.width = width;
-        lines.push_back(std::exchange(line, {.rightToLeft = paragraph.rightToLeft}));
-    };
-    float start = 0;  // of the next letter
-    for (ClusterToken& cluster : paragraph.clusters) {
-        const float end = std::trunc(start + cluster.width);
+// Whether a line may end between two neighbours, in whichever direction they are read.
+bool isBetweenWords(const ClusterToken& left, const ClusterToken& right) {
+    return left.isSpace || (left.offset > right.offset ? left : right).startsWord;
+}
+
+// Without the spaces at the end.
+float measureLetters(const std::vector<ClusterToken>& letters, float letterSpacing) {
+    float start = 0, seen = 0;
+    for (const ClusterToken& letter : letters) {
+        const float end = std::trunc(start + letter.width);
         start = std::trunc(end + letterSpacing);
-        line.clusters.push_back(std::move(cluster));
-        if (frameWidth - line.clusters.back().width <= end) {
-            close(end);
-            start = 0;
-        }
+        if (!letter.isSpace) seen = end;
     }
-    if (!line.clusters.empty()) close(std::trunc(start - letterSpacing));
+    return seen;
+}
+
+// Lines end behind the letter after which there is no room for another one as wide, or before the
+// word that it is in.
+std::vector<LineToken> splitLineToken(const LineToken& paragraph, float frameWidth,
+                                      float letterSpacing) {
+    const std::vector<ClusterToken>& letters = paragraph.clusters;
+    std::vector<LineToken> lines;
+    for (size_t first = 0, next; first < letters.size(); first = next) {
+        float start = 0;
+        for (next = first; next < letters.size();) {
+            const float width = letters[next++].width, end = std::trunc(start + width);
+            if (frameWidth - width <= end) break;
+            start = std::trunc(end + letterSpacing);
+        }
+        while (next < letters.size() && letters[next].isSpace) ++next;  // these need no room
+        size_t word = next;
+        while (word < letters.size() && word > first &&
+               !isBetweenWords(letters[word - 1], letters[word]))
+            --word;
+        if (word > first) next = word;
+
+        LineToken& line = lines.emplace_back();
+        line.rightToLeft = paragraph.rightToLeft;
+        line.clusters.assign(letters.begin() + first, letters.begin() + next);
+        line.width = measureLetters(line.clusters, letterSpacing);
+    }
     // The start of the paragraph comes first.
     if (paragraph.rightToLeft) std::reverse(lines.begin(), lines.end());
     return lines;

@@ -19,6 +19,8 @@ struct ClusterToken {
     sk_sp<SkTextBlob> blob;  // from the start of the baseline; null without glyphs
     bool isEmoji;
     bool isSpace;
+    size_t offset;  // in the paragraph's text
+    bool startsWord;
 };
 
 // All widths are whole pixels.
@@ -42,7 +44,8 @@ struct ParaghToken {
     float getHeight() const { return lines.size() * lineHeight + extraOffset; }
 };
 
-// Breaks lines where the template's frame ends, and makes the text smaller until all of them have
+// Breaks lines between words where the template's frame ends, or within one that has no room in a
+// line, and makes the text smaller until all of them have
 // room. The fonts, which must be those of the letters, keep the size that this ends with.
 ParaghToken adapteTextToCanvas(const TextLetters& letters, const TextData& data,
                                SkTextFontManager& fonts);
