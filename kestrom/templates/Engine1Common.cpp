@@ -36,9 +36,9 @@ void* Engine1Common::QueryEngineInterface(std::string_view id) {
 void Engine1Common::setEffectDir(const std::string& folder) {
     if (sameAttrState(kAttrEffectDir, folder)) return;
     using Theme = ParticularAttribute<std::shared_ptr<const ThemeData>>;
-    setDirtyAttribute(
-        kAttrEffectDir, folder,
-        std::make_shared<Theme>(folder.empty() ? nullptr : ThemeData::loadDataXmlFromDir(folder)));
+    const auto theme = folder.empty() ? nullptr : ThemeData::loadDataXmlFromDir(folder);
+    // One that isn't there yet is looked for again when the caller asks again.
+    setDirtyAttribute(kAttrEffectDir, theme ? folder : "", std::make_shared<Theme>(theme));
 }
 
 void Engine1Common::onNtifyDirtyInfos(VideoCommRenderEnv& env, ParticularAttributes& attrs) {

@@ -23,7 +23,7 @@ void VideoEngine1ImageFilterEffect::setKzFilterName(const std::string& path) {
     auto data =
         path.empty() ? nullptr : ImageFilterDataCache::getInstance().getImageFilterData(path);
     std::unique_lock lock(mutex_);
-    path_ = path;
+    path_ = data ? path : "";  // a file that isn't there yet is looked for again
     newData_ = std::move(data);
     filterChanged_ = true;
 }

@@ -1,4 +1,5 @@
 #include <cmath>
+#include <filesystem>
 #include <fstream>
 
 #include "kestrom/templates/ImageFilterDataCache.h"
@@ -103,6 +104,12 @@ TEST_F(FilterFile, LeavesThePictureAloneWhereItCannotBeUsed) {
         effect.setKzFilterName(path);
         EXPECT_EQ(draw(effect, picture.get()).rgba, untouched.rgba) << path;
     }
+    // A file may come later.
+    const std::string late = temporaryFile("late look");
+    effect.setKzFilterName(late);
+    std::filesystem::copy(write(kTwoPasses), late);
+    effect.setKzFilterName(late);
+    EXPECT_NE(draw(effect, picture.get()).rgba, untouched.rgba);
 }
 
 TEST(FilterFileReader, ReadsWords) {

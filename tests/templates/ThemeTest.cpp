@@ -139,6 +139,19 @@ TEST_F(ThemeTest, LeavesTheFilmAloneWhereItCannotBeDrawn) {
     }
 }
 
+TEST_F(ThemeTest, IsShownOnceItsFolderIsThere) {
+    VideoEngine1Effect effect(host, "engine1", kEngineEffect);
+    const auto frame = film({96, 64}, kGreen);
+    const std::string late = folder("late");
+    effect.setEffectDir(late);
+    draw(effect, frame->colorTexture.get());
+    expect(0.95f, 0.95f, kGreen);
+    std::filesystem::copy(writeTheme(kAllKinds), late, std::filesystem::copy_options::recursive);
+    effect.setEffectDir(late);
+    draw(effect, frame->colorTexture.get());
+    expect(0.95f, 0.95f, kBlack);
+}
+
 TEST_F(ThemeTest, GivesItsGpuObjectsBack) {
     const auto wide = film({320, 180}, kGreen), high = film({90, 160}, kGreen);
     const auto count = [&] {
