@@ -327,6 +327,7 @@ private:
     void connectFxSubtitle(JqPlayerClip& clip);
     void connectFXandFXClip(JqPlayerClip& clip);
     Clip addItem(int mediaType, const std::string& path);
+    Clip addOverlay(int mediaType, const std::string& path);
     // Changes a transition, and with it the film's length. What lies over a theme's tail goes
     // along.
     void changeTransition(const std::function<void()>& change);

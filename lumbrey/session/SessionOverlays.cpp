@@ -18,8 +18,22 @@ JqFilm::Clip JqPlayerManager::addItem(int mediaType, const std::string& path) {
     return clip;
 }
 
+// In the middle, in its natural size: a line of text is a tenth of the film high, and packages say
+// how large they are.
+JqFilm::Clip JqPlayerManager::addOverlay(int mediaType, const std::string& path) {
+    const Clip clip = addItem(mediaType, path);
+    clip->setClipPositionToZero({0.5, 0.5});
+    const bool isText = mediaType == Kind::kSubtitle || mediaType == Kind::kDynSubtitle;
+    const double size = isText               ? 0.1
+                        : clip->subtitleData ? clip->subtitleData->scale
+                        : clip->fxLocalData  ? clip->fxLocalData->scale
+                                             : 0;
+    if (size > 0) clip->setClipSizeToZero({size, size});
+    return clip;
+}
+
 JqFilm::Clip JqPlayerManager::addPIPWithFilePath(const std::string& path, bool isVideo) {
-    const Clip clip = addItem(isVideo ? Kind::kPipVideo : Kind::kPipImage, path);
+    const Clip clip = addOverlay(isVideo ? Kind::kPipVideo : Kind::kPipImage, path);
     if (!isVideo) orNone(clip->overlayVideoClip()).setMinDuration(microseconds(3));
     return clip;
 }
@@ -27,7 +41,7 @@ JqFilm::Clip JqPlayerManager::addPIPWithFilePath(const std::string& path, bool i
 JqFilm::Clip JqPlayerManager::addStickerWithPath(const std::string& path, int mediaType) {
     // This text comes as a picture.
     if (mediaType == Kind::kTextWatermark) mediaType = Kind::kImageWatermark;
-    return addItem(mediaType, path);
+    return addOverlay(mediaType, path);
 }
 
 void JqPlayerManager::removeStickerWith(const std::string& path) {
@@ -37,13 +51,13 @@ void JqPlayerManager::removeStickerWith(const std::string& path) {
 }
 
 JqFilm::Clip JqPlayerManager::addSubTitleWithText(const std::string& text) {
-    const Clip clip = addItem(Kind::kSubtitle, "");
+    const Clip clip = addOverlay(Kind::kSubtitle, "");
     clip->setClipText(text);
     return clip;
 }
 
 JqFilm::Clip JqPlayerManager::addDynSubtitleWithText(const std::string& text) {
-    const Clip clip = addItem(Kind::kDynSubtitle, "");
+    const Clip clip = addOverlay(Kind::kDynSubtitle, "");
     clip->setClipText(text);
     return clip;
 }
@@ -51,19 +65,19 @@ JqFilm::Clip JqPlayerManager::addDynSubtitleWithText(const std::string& text) {
 JqFilm::Clip JqPlayerManager::addFxSubtitleWithfxPath(const std::string& folder,
                                                       const std::string& text, int mediaType) {
     const bool isWatermark = mediaType == Kind::kTextWatermark;
-    const Clip clip = addItem(isWatermark ? Kind::kTextWatermark : Kind::kFxSubtitle, folder);
+    const Clip clip = addOverlay(isWatermark ? Kind::kTextWatermark : Kind::kFxSubtitle, folder);
     clip->setClipText(text);
     return clip;
 }
 
 JqFilm::Clip JqPlayerManager::addFXClipWithFilePath(const std::string& folder) {
-    const Clip clip = addItem(Kind::kFx, folder);
+    const Clip clip = addOverlay(Kind::kFx, folder);
     clip->mediaID = findMediaIDWithPath(folder);
     return clip;
 }
 
 JqFilm::Clip JqPlayerManager::addMosicaClipWithFilePath(const std::string& folder) {
-    return addItem(Kind::kMosaic, folder);
+    return addOverlay(Kind::kMosaic, folder);
 }
 
 int JqPlayerManager::findMediaIDWithPath(const std::string& path) {

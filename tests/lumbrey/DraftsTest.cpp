@@ -1,6 +1,7 @@
 #include <random>
 #include <regex>
 
+#include "lumbrey/history/JqForwardAndUndoTools.h"
 #include "tests/lumbrey/Packages.h"
 #include "tests/lumbrey/Pictures.h"
 #include "tests/lumbrey/Session.h"
@@ -99,7 +100,10 @@ TEST(Drafts, BringBackTheSameFilm) {
     const Export opened = open(draft);
     EXPECT_TRUE(opened.frames == made.frames);
     EXPECT_TRUE(opened.sound == made.sound);
+    auto& history = JqForwardAndUndoTools::shareInstance();
+    history.undoDataArray.push_back(std::make_shared<JqForwardAndUndoToolsModel>());
     const auto again = JqPlayerManager::openDraft(draft);
+    EXPECT_TRUE(history.undoDataArray.empty());
     EXPECT_EQ(recordOf(*again), record);
     EXPECT_EQ(recordOf(*again->mutableCopy()), record);
 

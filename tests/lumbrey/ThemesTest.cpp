@@ -38,14 +38,16 @@ std::string writeScene(const std::string& folder, int duration, bool hasFilm) {
                              "endTime": 9000}]})");
 }
 
-// For lying films: a scene for clips, one between them, a header and a tail.
+// For lying films: a look and a scene for clips, one between them, a header and a tail.
 std::string writeSceneTheme() {
     const std::string folder = temporaryFile("scenes");
     writeScene(folder + "/16-9/clip", 2000, true);
+    writeScene(folder + "/16-9/look", 2000, true);
     writeScene(folder + "/16-9/join", 400, false);
     writeScene(folder + "/16-9/end", 1000, false);
     writeFile(folder + "/config.json", R"({"eeVersion": "1",
         "supportAspect": [{"aspect": "9-16"}, {"aspect": "16-9"}],
+        "filter": {"pathList": [{"configPath": "/look/config.json"}]},
         "pip": [{"configPath": "/clip/config.json"}],
         "transition": {"pathList": [{"configPath": "/join/config.json"}]},
         "header": {"configPath": "/end/config.json"}, "tail": {"configPath": "/end/config.json"}})");
@@ -125,8 +127,9 @@ TEST(Themes, MakeWayForOneAnother) {
         int x;
         std::string colors;
     } themes[] = {
-        // The clips lie on the left, transitions and both ends are white.
-        {writeSceneTheme(), JqPlayerManager::kOrdinary, 20, "wwkkkkgggwbbbww"},
+        // The clips lie in the left quarter, all else is white.
+        {writeSceneTheme(), JqPlayerManager::kOrdinary, 10, "wwrrrrgggwbbbww"},
+        {writeSceneTheme(), JqPlayerManager::kOrdinary, 60, "wwwwwwwwwwwwwww"},
         // The right half shows the second clip from 1.2 to 2.5 s, then what follows.
         {writeBeatTheme(), JqPlayerManager::kBeatSync, 90, "kkkggbbbb"},
         // A second, one and a half, and all of the third clip.
