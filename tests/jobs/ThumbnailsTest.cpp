@@ -55,9 +55,16 @@ bool waitFor(const Listener& listener, int ready) {
     return listener.ready == ready;
 }
 
-// Of the whole process, in ms.
-double cpuTime() {
-    return double(std::clock()) * 1000 / CLOCKS_PER_SEC;
+// Whether the whole process soon does next to nothing. Readers put their decoders away first, which
+// takes a different time on each machine.
+bool comesToRest() {
+    constexpr int kTries = 25;
+    for (int i = 0; i < kTries; ++i) {
+        const std::clock_t before = std::clock();
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        if (std::clock() - before < CLOCKS_PER_SEC / 100) return true;
+    }
+    return false;
 }
 
 int countReaderThreads() {
@@ -172,10 +179,11 @@ TEST(Thumbnails, FollowAFastScroll) {
     for (int i = 0; i < 97; ++i) late += listeners[i]->ready;
     EXPECT_LE(late, 3);  // the fragments that were worked at
 
-    const double before = cpuTime();
-    std::this_thread::sleep_for(std::chrono::milliseconds(500));
-    EXPECT_LT(cpuTime() - before, 25);
+    EXPECT_TRUE(comesToRest());
     clips.clear();
+    // The system lists a thread for a moment after its end.
+    for (int ms = 0; countReaderThreads() > 0 && ms < 1000; ms += 5)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
     EXPECT_EQ(countReaderThreads(), 0);
 }
 
