@@ -145,10 +145,12 @@ void AudioInputQueue::run() {
     for (bool last = false; !last;) {
         last = stopping_;
         const int least = last ? 1 : piece;
-        for (int count = 1; count > 0 && heard() >= least; taken += count) {
+        // What is heard meanwhile waits for the next round: a slow listener would never let it end.
+        int64_t waiting = heard();
+        for (int count = 1; count > 0 && waiting >= least; taken += count, waiting -= count) {
             int64_t age = 0;
             count =
-                input_->read(samples.data(), int(std::min<int64_t>(heard(), piece)), least, age);
+                input_->read(samples.data(), int(std::min<int64_t>(waiting, piece)), least, age);
             if (count > 0) received_(samples.data(), count, av_gettime_relative() - age);
             if (count < 0) ended_ = last = true;
         }

@@ -77,6 +77,23 @@ TEST(AudioInputQueue, HearsWhatTakesTheMicrophonesPlaceAsTimePasses) {
     AudioInputQueue::setSource(nullptr);
 }
 
+TEST(AudioInputQueue, EndsWhileItsListenerIsBusy) {
+    constexpr int kLength = 3 * kRate;
+    int given = 0;
+    AudioInputQueue::setSource([&](int16_t*, int frames, int, int) {
+        given += frames;
+        return given < kLength ? frames : 0;
+    });
+    int status = -1;
+    auto queue = AudioInputQueue::start(
+        kRate, 1, [](const int16_t*, int, int64_t) { sleepMs(2); }, status);
+    ASSERT_TRUE(queue);
+    sleepMs(100);
+    queue = nullptr;
+    EXPECT_LT(given, kLength);
+    AudioInputQueue::setSource(nullptr);
+}
+
 // The machine's own sound system, told to play a file in place of a microphone.
 TEST(AudioInputQueue, HearsTheMicrophone) {
     const std::string sound = temporaryFile("heard.raw"), config = temporaryFile("asound.conf");
