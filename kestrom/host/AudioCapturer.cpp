@@ -13,6 +13,7 @@ int AudioCapturer::initWithAudioSampleRate(int rate, int channels) {
 
 int AudioCapturer::startCapture() {
     int status = 0;
+    if (queue_ && queue_->hasEnded()) queue_ = nullptr;
     if (!queue_)
         queue_ = platform::AudioInputQueue::start(
             sampleRate_, channels_,

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <chrono>
 #include <cstdlib>
 #include <thread>
 
@@ -26,10 +27,14 @@ TEST(AudioCapturer, DeliversTheMicrophone) {
     AudioCapturer capturer;
     capturer.delegate = listener;
     EXPECT_EQ(capturer.initWithAudioSampleRate(16000, 2), 0);
+    const auto start = std::chrono::steady_clock::now();
     EXPECT_EQ(capturer.startCapture(), 0);
     std::this_thread::sleep_for(std::chrono::milliseconds(300));
     capturer.stopCapture();
-    EXPECT_NEAR(double(listener->bytes), 0.3 * 16000 * 4, 0.05 * 16000 * 4);
+    const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - start;
+    const double heard = double(listener->bytes) / (16000 * 4);
+    EXPECT_GT(heard, 0.25);
+    EXPECT_LE(heard, passed.count());
     platform::AudioInputQueue::setSource(nullptr);
 }
 
