@@ -128,6 +128,15 @@ TEST(AVDemuxer, GivesUpSoundThatNeverComes) {
     EXPECT_EQ(pictures, 250);
 }
 
+TEST(AVDemuxer, TimesKeyFramesThatTheFileLeavesUntimed) {
+    const auto demuxer = AVDemuxer::createDemuxer(fixture("sparse.mpg"));
+    ASSERT_EQ(demuxer->prepare(kDemuxVideo), 0);
+    std::vector<int64_t> times;
+    ASSERT_TRUE(demuxer->findKeyFrameTimes({0, duzevuzuve::kUnboundedEnd}, times));
+    ASSERT_EQ(times.size(), 3U);
+    for (int i = 0; i < 3; ++i) EXPECT_NEAR(double(times[i]), 2e6 * i, 100000) << i;
+}
+
 TEST(VideoStreamGeometry, ShowsSquarePixelsWithinTheCodedSize) {
     struct Case {
         int width, height;

@@ -40,11 +40,15 @@ bool AVDemuxer::findKeyFrameTimes(const duzevuzuve::AVTimeRange& range, std::vec
     discardStream(true);
     if (!hasStream(false) || seekToUs(range.getStartUs()) < 0) return false;
     const AVPacketPtr packet = newAVPacket();
+    // When the packet is decoded. Programme streams time only some; the others follow one another.
+    int64_t time = AV_NOPTS_VALUE;
     for (bool more = true; more && read(packet.get(), false); av_packet_unref(packet.get())) {
         if (cancel && cancel()) return false;
-        if (packet->flags & AV_PKT_FLAG_KEY) out.push_back(packet->pts);
-        const bool timed = packet->pts != AV_NOPTS_VALUE || packet->dts != AV_NOPTS_VALUE;
-        more = !timed || avpacket_get_min_ts(packet.get()) < range.getEndUs();
+        if (packet->dts != AV_NOPTS_VALUE) time = packet->dts;
+        const int64_t shown = packet->pts != AV_NOPTS_VALUE ? packet->pts : time;
+        if (packet->flags & AV_PKT_FLAG_KEY && shown != AV_NOPTS_VALUE) out.push_back(shown);
+        more = time == AV_NOPTS_VALUE || time < range.getEndUs();
+        if (time != AV_NOPTS_VALUE) time += packet->duration;
     }
     return true;
 }
