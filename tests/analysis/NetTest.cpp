@@ -746,6 +746,9 @@ TEST(NetTest, RefusesWhatIsNoNetwork) {
         "Gemm x 1 1 a b",                         // one factor
         "BinaryOp x 1 1 a b",                     // one number
         "Concat x 0 1 b",                         // nothing
+        "BinaryOp x 0 1 b",                       // likewise
+        // A window with more weights than can be counted.
+        "Deconvolution x 1 1 a b 0=1 1=65536 6=3",
     };
     for (const char* layer : kLayers) {
         SCOPED_TRACE(layer);

@@ -69,6 +69,7 @@ Graph::Blob Graph::add(const std::string& type, cv::dnn::LayerParams settings, c
 }
 
 Graph::Blobs Graph::add(std::unique_ptr<Layer> layer, const Blobs& inputs, size_t outputs) {
+    if (inputs.empty()) throw std::runtime_error("it has no input");
     std::vector<int> ranks;
     for (const Blob& input : inputs) ranks.push_back(input.rank);
     const int rank = layer->outputRank(ranks);

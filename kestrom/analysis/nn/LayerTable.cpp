@@ -252,13 +252,13 @@ Blobs deconvolution(Graph& graph, const LayerLine& line, const Blobs& inputs, We
     const Params& params = line.params;
     const int outputs = params.size(0, 0, 1);
     const Window kernel(params, 1, 11, 1), dilation(params, 2, 12, 1), stride(params, 3, 13, 1);
-    const int area = kernel.width * kernel.height;
+    const int64_t area = int64_t{kernel.width} * kernel.height;
     const int size = params.integer(6, 0);
-    if (size <= 0 || size / area / outputs * area * outputs != size) {
+    if (size <= 0 || size % (area * outputs) != 0) {
         throw std::runtime_error("its weights are impossible");
     }
-    const int channels = size / area / outputs;
-    const cv::Mat stored = weights.tagged({outputs, channels, area});
+    const int channels = static_cast<int>(size / (area * outputs));
+    const cv::Mat stored = weights.tagged({outputs, channels, static_cast<int>(area)});
     cv::Mat factors({channels, outputs, kernel.height, kernel.width}, CV_32F);  // as OpenCV has it
     for (int out = 0; out < outputs; ++out) {
         for (int in = 0; in < channels; ++in) {
