@@ -150,6 +150,9 @@ TEST(SlowMotion, LeavesNothingThatPretendsToBeWhole) {
     fs::create_symlink("/dev/full", full);
     fs::copy(fixture("header_first.mp4"), cutOff);
     fs::resize_file(cutOff, fs::file_size(cutOff) / 2);
+    const std::string brief = movingSquare("brief.mp4", "320x180", 25,
+                                           "-t 0.8 -c:v libx264 -c:a aac -movflags +faststart");
+    fs::resize_file(brief, fs::file_size(brief) * 6 / 10);
     steadyMotion(1);
     const std::string damaged = temporaryFile(steadyMotion(1));
     fs::resize_file(damaged + ".bin", 10);
@@ -169,6 +172,7 @@ TEST(SlowMotion, LeavesNothingThatPretendsToBeWhole) {
         {temporaryFile("missing.mp4"), model,
          temporaryFile("missing.mp4") + " open or prepare reader failed"},
         {cutOff, model, cutOff + " can't be read to its end"},
+        {brief, model, brief + " can't be read to its end"},
         {film, model, "open muxer failed", 50, film},
         {film, model, "", 50, full},
     };
