@@ -5,6 +5,7 @@
 #include "kestrom/app/EffectInterface.h"
 #include "kestrom/app/Numbers.h"
 #include "kestrom/effects/VideoSticker.h"
+#include "kestrom/templates/slots/Engine3Subtitle.h"
 #include "kestrom/text/SkTextFontManager.h"
 #include "kestrom/text/VideoSegmentProgressSticker.h"
 #include "kestrom/text/VideoSubtitleSticker.h"
@@ -13,6 +14,7 @@ using duzevuzuve::TextAttributeConfiger;
 using duzevuzuve::VideoSegmentProgressSticker;
 using duzevuzuve::VideoSticker;
 using duzevuzuve::VideoSubtitleSticker;
+using Engine3::Engine3Subtitle;
 
 void UxVideoSticker::setAnimateInfo(int slot, int id, int64_t duration, float loop) {
     if (!areNumbers(loop)) return;
@@ -32,8 +34,9 @@ void OrielTextAttributeConfiger::setTextGradientColor(bool stroke,
                                                       const std::vector<float>& locations) {
     duzevuzuve::TextGradientColor gradient{{}, locations};
     for (const UxVec4& v : colors) gradient.colors.emplace_back(v.x, v.y, v.z, v.w);
-    tell(onInterface<TextAttributeConfiger>(
-        "textconfiger", [&](auto& configer) { configer.setGradientColor(stroke, gradient); }));
+    const auto set = [&](auto& text) { text.setGradientColor(stroke, gradient); };
+    tell(onInterface<TextAttributeConfiger>("textconfiger", set));
+    tell(onInterface<Engine3Subtitle>("aeTextSticker", set));
 }
 
 std::shared_ptr<OrielTextAttributeConfiger> UxSubtitleSticker::getTextAttributeConfiger() {

@@ -31,6 +31,7 @@ public:
     // A font file, which comes before the name.
     void setTextFontPath(const std::string& path) { setStringVal("fontpath", path); }
     // What outline and shadow are measured against. A caption's own height is set on its handle.
+    // The title of a template of engine 3 has this height, from 68, in pixels of the template.
     void setTextFontSize(float size) { setFloatVal("fontsize", size); }
     void setTextBold(bool on) { setIntVal("bold", on); }
     void setTextItalic(bool on) { setIntVal("italic", on); }

@@ -186,6 +186,47 @@ TEST_F(SlotTemplateTest, ShowsTheUsersWords) {
     title.deleteGpuResource(&graphic);
 }
 
+TEST_F(SlotTemplateTest, ShowsTheUsersSizesAndGradients) {
+    Engine3Subtitle title(host);
+    const std::string config = writeTemplate("roomy");
+    writeSlotText(std::filesystem::path(config).replace_filename("text.json"), "HH",
+                  R"(, "frame_width": 400, "frame_height": 200)");
+    title.setConfigPath(config);
+    struct Ink {
+        int size = 0, left = INT_MAX, right = 0;
+        double middle = 0;
+    };
+    const auto look = [&](int channel) {
+        draw(title, film.get(), 100'000);
+        Ink ink;
+        for (int y = 0; y < shown_.height; ++y) {
+            for (int x = shown_.width * 3 / 4; x < shown_.width; ++x) {
+                if (value(x, y, channel) < 100) continue;
+                ++ink.size, ink.left = std::min(ink.left, x), ink.right = std::max(ink.right, x);
+                ink.middle += (x - ink.middle) / ink.size;
+            }
+        }
+        return ink;
+    };
+    title.setFloatVal("fontsize", 120);
+    const Ink large = look(1);
+    title.setFloatVal("fontsize", 70);
+    const Ink small = look(1);
+    EXPECT_LT(small.size, large.size / 2);
+    title.setFloatVal("kern", 30);
+    const Ink wide = look(1);
+    EXPECT_GT(wide.right - wide.left, small.right - small.left + 1);
+    EXPECT_NEAR(wide.size, small.size, small.size / 4);
+
+    // Green on the left, red on the right.
+    title.setFloatVal("fontsize", 120);
+    title.setGradientColor(false, {{{0, 1, 0, 1}, {0, 0, 1, 1}, {1, 0, 0, 1}}, {}});
+    EXPECT_LT(look(1).middle, look(0).middle - 10);
+    title.setGradientColor(false, {});
+    EXPECT_NEAR(look(1).middle, look(0).middle, 1);
+    title.deleteGpuResource(&graphic);
+}
+
 TEST_F(SlotTemplateTest, ReadsOnlyWhatFitsAndWhatItsFolderHolds) {
     const std::string dir = folder("odd");
     writeFile(dir + "/../secret.json", R"({"attrs": [{"text": "secret"}]})");

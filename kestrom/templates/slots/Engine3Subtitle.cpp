@@ -1,6 +1,7 @@
 #include "kestrom/templates/slots/Engine3Subtitle.h"
 
 #include <algorithm>
+#include <mutex>
 
 #include "kestrom/graphics/CoordinateSpace.h"
 #include "kestrom/text/TextAttributeConfiger.h"
@@ -14,6 +15,10 @@ constexpr int kFirstText = 80000;  // the slot's number
 using Text = TextPainterAttribute;
 
 constexpr std::pair<const char*, void (*)(UserParam&, const PropValue&)> kTextProps[] = {
+    {"fontsize", [](auto& param, auto& value) { param.textSize = int(value.getFloatValue(-1)); }},
+    // Pixels, for letters of the 100 that captions usually have.
+    {"kern",
+     [](auto& param, auto& value) { param.charSpacing = float(value.getFloatValue(-1) / 100); }},
     {"bold", [](auto& param, auto& value) { param.bold = value.getIntValue(-1) == 1; }},
     {"italic", [](auto& param, auto& value) { param.lean = value.getIntValue(-1) == 1; }},
     {"align",
@@ -74,6 +79,15 @@ bool Engine3Subtitle::onCheckStrProp(const std::string& name, const PropStrValue
     if (prop == std::end(kTextStrProps)) return VideoEngine3Effect::onCheckStrProp(name, value);
     textParams_[0].*prop->second = value.getString(-1);
     return true;
+}
+
+void Engine3Subtitle::setGradientColor(bool stroke, const TextGradientColor& gradient) {
+    std::unique_lock lock(mutex_);
+    UserParam& param = textParams_[0];
+    auto& shown = stroke ? param.outlineGradient : param.textGradient;
+    shown.reset();
+    if (gradient.isUsable()) shown = {gradient.colors.front(), gradient.colors.back()};
+    setDirtyAttributeLocked(kAttrJsonProp, nullptr);
 }
 
 const Text* Engine3Subtitle::findTextLocked(int text) const {

@@ -12,6 +12,9 @@ class Engine3Subtitle : public VideoEngine3Sticker {
 public:
     explicit Engine3Subtitle(std::weak_ptr<duzevuzuve::EffectHost> host);
 
+    // Of the first text, as a TextAttributeConfiger has it; only the outer colours are seen.
+    void setGradientColor(bool stroke, const duzevuzuve::TextGradientColor& gradient);
+
     // What the template says of a text: see UxEngineSubtitleSticker.
     int getDefaultConfigInt(int text, const std::string& key) const;
     Eigen::Vector4f getDefaultConfigVec4(int text, const std::string& key) const;
