@@ -130,8 +130,8 @@ Engine23Common::Material Engine23Common::createMaterialTexProvider(
     if (path.empty()) return nullptr;
     auto material =
         MaterialTextureProvider::createMaterialTextureLoader(engineHost_, path, type, config);
-    if (!material) return nullptr;
-    const std::string& error = material->getSource()->getRawAttribute().error;
+    const std::string error = material ? material->getSource()->getRawAttribute().error
+                                       : "isn't anything that the template can play";
     if (error.empty()) return material;
     av_log(nullptr, AV_LOG_WARNING, "%s: %s\n", path.c_str(), error.c_str());
     return nullptr;
