@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <string>
+#include <tuple>
 #include <vector>
 
 #include "kestrom/media/speed/SndVariantSpeed.h"
@@ -39,48 +40,63 @@ TEST(SpeedCurve, AFilterConvertsAndAChangedPitchFollowsTheSpeed) {
     }
 }
 
-// A clap must be heard when it is seen, however slow or fast it plays.
-TEST(SoundAtSpeed, SoundSetsInAtItsTimeAfterSilence) {
+// With the filter of a curve, or of a constant speed.
+std::vector<short> atSpeed(double speed, bool curve, std::vector<short> wave) {
+    const std::string thousandths = std::to_string(int(speed * 1000));
+    const auto bend = std::make_shared<SndVariantSpeed>(
+        "ver=1;unit=ms;0=" + thousandths + ";20000=" + thousandths, false);
+    const auto voice = std::make_shared<SndVoiceChanger>();
+    voice->setPitchTempoRate(1 / speed, 1, speed);
+    std::shared_ptr<SndTouchProcessor> filter = voice;
+    if (curve) filter = bend;
+    const AVSampleAttributes format(AV_SAMPLE_FMT_S16, kRate, 1);
+    filter->setAudioParameter(format, format);
+    filter->setSampleFormat(format);
+    if (curve) bend->seekToRawPtsUs(0);
+    filter->pushAudioPackedData(reinterpret_cast<uint8_t*>(wave.data()), int(wave.size() * 2));
+    filter->push(nullptr);
+    std::vector<short> out(size_t(double(wave.size()) / speed) + kRate);
+    out.resize(
+        filter->recvAudioPackedData(reinterpret_cast<uint8_t*>(out.data()), int(out.size() * 2)) /
+        2);
+    EXPECT_NEAR(double(out.size()), double(wave.size()) / speed, 10);
+    return out;
+}
+
+class SoundAtSpeed : public testing::TestWithParam<std::tuple<double, bool>> {};
+
+// A clap must be heard when it is seen.
+TEST_P(SoundAtSpeed, SetsInAtItsTimeAfterSilence) {
+    const auto [speed, curve] = GetParam();
     constexpr int kClaps = 8;
     std::vector<short> wave;
     for (int i = 0; i < kClaps; ++i) {
         const std::vector<short> clap = sine(1000, kRate / 20);
-        wave.resize(size_t(i * 1.1 * kRate + kRate / 2));
+        wave.resize(size_t((i * 1.1 + 0.5) * kRate));
         wave.insert(wave.end(), clap.begin(), clap.end());
     }
-    wave.resize(10 * kRate);
-    const AVSampleAttributes format(AV_SAMPLE_FMT_S16, kRate, 1);
-    for (const double speed : {0.25, 0.5, 0.8, 1.7, 4.0}) {
-        const std::string thousandths = std::to_string(int(speed * 1000));
-        const auto curve = std::make_shared<SndVariantSpeed>(
-            "ver=1;unit=ms;0=" + thousandths + ";20000=" + thousandths, false);
-        const auto voice = std::make_shared<SndVoiceChanger>();
-        voice->setPitchTempoRate(1 / speed, 1, speed);
-        for (const std::shared_ptr<SndTouchProcessor>& filter :
-             {std::shared_ptr<SndTouchProcessor>(curve),
-              std::shared_ptr<SndTouchProcessor>(voice)}) {
-            SCOPED_TRACE(testing::Message() << speed << (filter == curve ? " curve" : " voice"));
-            filter->setAudioParameter(format, format);
-            filter->setSampleFormat(format);
-            if (filter == curve) curve->seekToRawPtsUs(0);
-            filter->pushAudioPackedData(reinterpret_cast<uint8_t*>(wave.data()),
-                                        int(wave.size() * 2));
-            filter->push(nullptr);
-            std::vector<short> out(size_t(wave.size() / speed) + kRate);
-            out.resize(filter->recvAudioPackedData(reinterpret_cast<uint8_t*>(out.data()),
-                                                   int(out.size() * 2)) /
-                       2);
-            EXPECT_NEAR(double(out.size()), wave.size() / speed, 10);
-            for (int i = 0; i < kClaps; ++i) {
-                const double due = (i * 1.1 + 0.5) / speed;
-                const auto before = out.begin() + int((due - 0.1 / speed) * kRate);
-                const auto first = std::find_if(
-                    before, out.end(), [](short sample) { return std::abs(sample) > 3000; });
-                EXPECT_NEAR(double(first - out.begin()) / kRate, due, 0.008) << i;
-            }
-        }
+    const std::vector<short> out = atSpeed(speed, curve, wave);
+    for (int i = 0; i < kClaps; ++i) {
+        const double due = (i * 1.1 + 0.5) / speed;
+        const auto first = std::find_if(out.begin() + int((due - 0.1 / speed) * kRate), out.end(),
+                                        [](short sample) { return std::abs(sample) > 3000; });
+        EXPECT_NEAR(double(first - out.begin()) / kRate, due, 0.008) << i;
     }
 }
+
+// Where a clip was split, the next part goes on at once.
+TEST_P(SoundAtSpeed, KeepsItsLevelToTheEnd) {
+    const auto [speed, curve] = GetParam();
+    const std::vector<short> out = atSpeed(speed, curve, sine(440, 2 * kRate));
+    for (int ms = 10; ms <= 300; ms += 10) {
+        const auto from = out.end() - ms * kRate / 1000;
+        EXPECT_GT(loudness({from, from + kRate / 100}), 0.6 * loudness(out)) << ms;
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(All, SoundAtSpeed,
+                         testing::Combine(testing::Values(0.25, 0.5, 0.8, 1.7, 4.0),
+                                          testing::Bool()));
 
 TEST(VoiceChanger, RaisesThePitchAndKeepsTheLength) {
     SndVoiceChanger filter;

@@ -5,6 +5,7 @@
 
 #include "kestrom/media/speed/SndTouchProcessor.h"
 #include "kestrom/media/speed/SoundOnset.h"
+#include "kestrom/media/speed/SoundTail.h"
 #include "kestrom/media/speed/VoiceParameters.h"
 
 namespace duzevuzuve {
@@ -23,11 +24,14 @@ protected:
     void onFlushSndTouch() override;
 
 private:
-    void beginAnew();
+    void take();
+    void finish();  // brings out the rest; what follows begins anew
 
     soundtouch::SoundTouch touch_;
     soundtouch::FIFOSampleBuffer ready_;  // what has come out of it
+    double owed_ = 0;                     // frames that are still to come out of it
     SoundOnset onset_;
+    SoundTail tail_;
     int sampleRate_ = 44100;
     int channels_ = 2;
     VoiceChangerParameter tone_;

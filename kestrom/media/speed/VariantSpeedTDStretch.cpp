@@ -60,6 +60,11 @@ void VariantSpeedTDStretch::setTempo(double tempo) {
 }
 
 void VariantSpeedTDStretch::putSamples(const short* samples, unsigned frames) {
+    tail_.put(samples, int(frames), parameters_.channels, parameters_.sampleRate);
+    feed(samples, frames);
+}
+
+void VariantSpeedTDStretch::feed(const short* samples, unsigned frames) {
     if (!switchers_.empty()) sync_.putSamples(samples, frames);
     input_.putSamples(samples, frames);
     processSamples();
@@ -186,8 +191,10 @@ int VariantSpeedTDStretch::owedAtEnd() const {
 void VariantSpeedTDStretch::eof() {
     const double tempo = switchers_.empty() ? parameters_.tempo : switchers_.back().newTempo;
     const unsigned expected = output_.numSamples() + owedAtEnd();
-    const std::vector<short> silence(128 * parameters_.channels);
-    while (output_.numSamples() < expected) putSamples(silence.data(), 128);
+    while (output_.numSamples() < expected) {
+        const std::vector<short>& more = tail_.turn();
+        feed(more.data(), unsigned(more.size()) / parameters_.channels);
+    }
     output_.adjustAmountOfSamples(expected);
     clearInput();
     parameters_ = {tempo, parameters_.sampleRate, parameters_.channels};
@@ -201,6 +208,7 @@ void VariantSpeedTDStretch::clearInput() {
 
 void VariantSpeedTDStretch::clear() {
     clearInput();
+    tail_.clear();
     output_.clear();
 }
 

@@ -4,6 +4,8 @@
 
 #include <vector>
 
+#include "kestrom/media/speed/SoundTail.h"
+
 namespace soundtouch {
 
 // The lengths that a stretch at one tempo works with, in sample frames.
@@ -55,6 +57,7 @@ private:
         int outputLeft;  // still to be made at the old tempo
     };
 
+    void feed(const short* samples, unsigned frames);
     void processSamples();
     void processOnce();
     int seekBestOverlapPosition();
@@ -70,6 +73,7 @@ private:
     FIFOSampleBuffer mid_;   // what followed the last sequence; the next one fades in over it
     FIFOSampleBuffer sync_;  // the input since the first switcher, to start over from
     std::vector<SpeedSwitcher> switchers_;
+    duzevuzuve::SoundTail tail_;
     double skipFraction_ = 0;
 
     // Right shift that keeps correlations of loud sound in range; follows the level.
