@@ -8,10 +8,12 @@ AVRecordMuxer::AVRecordMuxer(const std::shared_ptr<AVRecordSetting>& setting,
                              std::shared_ptr<AVRecordStates> states)
     : setting_(setting), states_(std::move(states)), adjuster_(states_, setting->hasAudio()) {
     threadName_ = "AVRecordMuxer";
-    if (!setting->file.empty() && !setting->meta.empty())
+    const bool two =
+        !setting->file.empty() && !setting->meta.empty() && setting->file != setting->meta;
+    if (two)
         writer_ = MediaWriter::createMovWriter(
             {setting->file, setting->meta, setting->hasAudio(), setting->hasVideo});
-    else if (setting->file != setting->meta)
+    else if (!setting->file.empty() || !setting->meta.empty())
         states_->reportError(EngineError("a recording needs both a movie and a meta file"));
     startThread();
 }
