@@ -219,6 +219,13 @@ JqFilm::Clip ThemeBuilder::addText(const std::string& text, const Effect& effect
     return clip;
 }
 
+void ThemeBuilder::keepLook(const JqPlayerClip& before, JqPlayerClip& text) {
+    text.setTextFontFilePath(before.textFontFilePath());
+    text.setTextFont(before.textFont());
+    text.setTextFontSize(before.textFontSize());
+    text.setTextColor(before.textColor());
+}
+
 // The texts that the film has already come before those of the theme.
 void ThemeBuilder::showPictureTexts(JqPlayerManager& film) {
     const bool isChinese = JqPlayerManager::currentLanguageIszhCN();

@@ -241,7 +241,7 @@ public:
     // Restyles the film as a theme's folder says, in place of the theme that it has. The texts are
     // those of header and tail; without them, the ordinary type has its own.
     enum TimelineType { kOrdinary = 0, kFixedLengths = 2, kBeatSync, kPictureTexts };
-    void addThemeTimeline(const std::string& folder, const std::optional<std::string>& header,
+    void addThemeTimeline(std::string folder, const std::optional<std::string>& header,
                           const std::optional<std::string>& tail, int timelineType);
     // Takes all of it away but the lengths, scales and backgrounds that it gave the clips.
     void removeCurrentTheme();

@@ -6,7 +6,7 @@
 #include <fstream>
 
 #include "lumbrey/clip/Handles.h"
-#include "lumbrey/session/JqPlayerManager.h"
+#include "lumbrey/session/ThemeBuilder.h"
 #include "lumbrey/utils/TextFile.h"
 #include "platform/FileReplacement.h"
 #include "platform/NotificationCenter.h"
@@ -177,8 +177,6 @@ void JqPlayerManager::restoreThemeItems(const JqFilm& record) {
         made.setClipInTrackOut(stored.clipInTrackOut());
         if (made.mediaType != JqMediaType::kFxSubtitle) continue;
         made.setClipText(stored.clipText());
-        made.setTextFont(stored.textFont());
-        made.setTextFontFilePath(stored.textFontFilePath());
-        made.setTextColor(stored.textColor());
+        ThemeBuilder::keepLook(stored, made);
     }
 }

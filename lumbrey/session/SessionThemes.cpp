@@ -9,8 +9,7 @@
 using namespace lumbrey;
 using Kind = JqMediaType;
 
-void JqPlayerManager::addThemeTimeline(const std::string& folder,
-                                       const std::optional<std::string>& header,
+void JqPlayerManager::addThemeTimeline(std::string folder, const std::optional<std::string>& header,
                                        const std::optional<std::string>& tail, int type) {
     if (!themePath.empty()) removeCurrentTheme();
     timelineType = type;
@@ -46,10 +45,7 @@ void keepLooks(const JqFilm::Clips& before, const JqFilm::Clips& texts) {
                 text->clipFilePath() != old->clipFilePath() ||
                 (text->clipInTrackIn() == 0) != (old->clipInTrackIn() == 0))
                 continue;
-            text->setTextFontFilePath(old->textFontFilePath());
-            text->setTextFont(old->textFont());
-            text->setTextFontSize(old->textFontSize());
-            text->setTextColor(old->textColor());
+            ThemeBuilder::keepLook(*old, *text);
         }
 }
 

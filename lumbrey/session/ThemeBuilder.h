@@ -20,6 +20,8 @@ public:
     void addMusic();
     // Draws the texts of kPictureTexts: those that the film has, then the theme's own.
     static void showPictureTexts(JqPlayerManager& film);
+    // Gives a text that was made again the look that the user had given it.
+    static void keepLook(const JqPlayerClip& before, JqPlayerClip& text);
     // Of kBeatSync. The clips keep their lengths, but follow one another again.
     static void removeTemplate(JqPlayerManager& film);
 
