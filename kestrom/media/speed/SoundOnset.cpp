@@ -14,7 +14,7 @@ int SoundOnset::framesBefore(const short* samples, int frames, int channels, int
                                        [](short sample) { return std::abs(sample) < kQuiet; });
         if (quiet)
             ++quietFrames_;
-        else if (std::exchange(quietFrames_, 0) >= silence)
+        else if (std::exchange(quietFrames_, 0) > silence)  // which may be 0
             return i;
     }
     return frames;
