@@ -133,6 +133,7 @@ bool AVRawFrameReader::readPacket(bool collectStats) {
 void AVRawFrameReader::collect(const AVPacket& packet) {
     statistics_.bits += int64_t{packet.size} * 8;
     statistics_.packetCount++;
+    if (packet.pts == AV_NOPTS_VALUE) return;
     statistics_.minPts = std::min(statistics_.minPts, packet.pts);
     statistics_.maxPts = std::max(statistics_.maxPts, packet.pts);
 }

@@ -56,6 +56,7 @@ TEST(RawFrameReader, TimesPicturesThatTheFileDoesnt) {
     const auto frames = readAll(reader);
     ASSERT_EQ(frames.size(), 125U);
     for (int i = 0; i < 125; ++i) EXPECT_NEAR(double(frames[i]->pts), i * 40000, 1000) << i;
+    EXPECT_GE(reader.statistics().minPts, 0);
 }
 
 TEST(RawFrameReader, ConvertsSoundAndPictures) {
