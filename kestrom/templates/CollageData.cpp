@@ -126,7 +126,9 @@ std::shared_ptr<const CollageData> CollageData::loadLayers(const std::string& pa
     for (auto left = in.read<int32_t>(); left > 0 && sound; --left) {
         in.skip(68);
         const auto pictureWidth = in.read<int32_t>(), pictureHeight = in.read<int32_t>();
-        const auto format = in.read<int32_t>(), type = in.read<int32_t>();
+        auto format = in.read<int32_t>();
+        const auto type = in.read<int32_t>();
+        if (type == 2 && format == Texture2D::kAlpha) format = Texture2D::kSingle;  // a mask
         const auto box = in.read<std::array<float, 4>>();  // from 0 to 1, like the picture's rows
         Layer layer{
             type == 2   ? Layer::kSlot
