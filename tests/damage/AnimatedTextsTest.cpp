@@ -14,7 +14,7 @@ TEST(Damaged, TextTemplates) {
     tryDamaged(files, 300, [](const Paths& copies) {
         Graphic* const graphic = getGraphic();
         const auto texts = SkiaTextApi::createText();
-        texts->setUserParam(0, {.text = "Sea", .background = {.transparency = 0}});
+        texts->setUserParam(0, {.text = "Sea"});
         const int id = texts->createTextByConfig(copies[0], 80000);
         for (int time : {0, 500, 5000}) {
             if (const auto result = texts->DrawText(graphic, id, time)) {

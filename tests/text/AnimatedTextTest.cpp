@@ -77,7 +77,8 @@ TEST_F(AnimatedTextTest, ShowsTheSameWhateverWasDrawnBefore) {
 
 TEST_F(AnimatedTextTest, LooksTheSameOnTheGpu) {
     SkTextPainter inMemory(writeSampleTemplate()), onGpu(writeSampleTemplate());
-    const UserParam full{.glow = {true, 1, 1, red}, .shadow = {1, {1, 1}, blue}, .background = {2}};
+    const UserParam full{
+        .glow = {true, 1, 1, red}, .shadow = {1, {1, 1}, blue}, .background = {{2}}};
     for (SkTextPainter* painter : {&inMemory, &onGpu}) painter->setUserParam(full);
     for (int time : {600, 900}) {
         const platform::Image expected = draw<SkiaContext>(inMemory, time);
@@ -109,10 +110,7 @@ TEST_F(AnimatedTextTest, KeepsAStillTextAsItIs) {
 }
 
 TEST_F(AnimatedTextTest, UsersDecideOverTheTemplate) {
-    const std::string path = writeTemplate("llll", withEffects(R"(
-        {"name": "TextCanvas", "uniforms": [
-            {"name": "effectScope", "value": [{"value1": 3}]},
-            {"name": "bgColor", "value": [{"value1": 0, "value2": 255, "value3": 0}]}]})"));
+    const std::string path = writeTemplate("llll");
     const platform::Image plain = draw(path);
     const SkIRect bounds = getBounds(plain);
 
@@ -128,9 +126,8 @@ TEST_F(AnimatedTextTest, UsersDecideOverTheTemplate) {
         {"outline", {.outlineWidth = 9, .outlineColor = red}, kRed},
         {"shadow", {.shadow = {1, {1, 1}, red}}, kRed},
         {"glow", {.glow = {true, 0.2, 1, red}}, kRed},
-        {"box", {.background = {2, 0, 1, red}}, kRed},
-        {"box with a gradient", {.background = {2, 0, 1, blue, TextGradient{blue, red}}}, kRed},
-        {"box of the template", {.background = {0, 0, 0, red}}, kGreen},
+        {"box", {.background = {{2, 0, 1, red}}}, kRed},
+        {"box with a gradient", {.background = {{2, 0, 1, blue, TextGradient{blue, red}}}}, kRed},
         {"effects", {.effectPath = effects}, kBlue},
         {"colour over effects", {.textColor = red, .effectPath = effects}, kRed},
     };
@@ -159,6 +156,14 @@ TEST_F(AnimatedTextTest, UsersDecideOverTheTemplate) {
 
     const std::string emoji = writeTemplate("👍🇩🇪");
     EXPECT_EQ(draw(emoji, {.textGradient = TextGradient{red, blue}}).rgba, draw(emoji).rgba);
+
+    const std::string boxed = writeTemplate("l", withEffects(R"(
+        {"name": "TextCanvas", "uniforms": [
+            {"name": "effectScope", "value": [{"value1": 3}]},
+            {"name": "bgColor", "value": [{"value1": 0, "value2": 255, "value3": 0}]}]})"));
+    EXPECT_GT(count(draw(boxed), kGreen), 50);
+    EXPECT_GT(count(draw(boxed, {.background = {{.transparency = 0}}}), kGreen), 50);
+    EXPECT_EQ(count(draw(boxed, {.background = {{.mode = 0}}}), kGreen), 0);
 }
 
 TEST_F(AnimatedTextTest, CutsNoLetterThatIsLargerThanItsCell) {
@@ -286,7 +291,7 @@ TEST_F(AnimatedTextTest, StandsAnyValueInAnyPlace) {
                                         Json::objectValue};
     hostile.emplace_back().append(hostile[7]);
 
-    texts->setUserParam(0, {.text = "ab", .background = {.transparency = 0}});
+    texts->setUserParam(0, {.text = "ab"});
     std::mt19937 random(1);
     forEachValue(sample, [&](Json::Value& value) {
         const Json::Value right = value;

@@ -274,11 +274,12 @@ void SkTextPainter::draw(int time) {
     drawInFrame([&] { effectRenderer_.renderBackground(placement.boxes, background); });
 }
 
-// The user's, unless it is wholly transparent.
+// The template's, unless the user wants another one that isn't wholly transparent.
 UserParam::Background SkTextPainter::getBackground(int time) const {
-    if (look_.background.transparency != 0) return look_.background;
+    const auto& wanted = look_.background;
+    if (wanted && wanted->transparency != 0) return *wanted;
     UserParam::Background background = getBgInfoFromEffectList(getEffects().effects, time);
-    background.gradient = look_.background.gradient;
+    if (wanted) background.gradient = wanted->gradient;
     return background;
 }
 

@@ -46,7 +46,7 @@ TextLook makeTextLook(const TextAttr& attr, const std::optional<Eigen::Vector4f>
     look.glow = user.glow;
     look.shadow = user.shadow;
     look.background = user.background;
-    look.background.gradient = usable(user.background.gradient);
+    if (look.background) look.background->gradient = usable(look.background->gradient);
     return look;
 }
 

@@ -38,7 +38,7 @@ struct TextLook {
     std::optional<TextGradient> outlineGradient;
     UserParam::Glow glow;
     UserParam::Shadow shadow;
-    UserParam::Background background;
+    std::optional<UserParam::Background> background;  // none: the template's
 
     bool operator==(const TextLook&) const = default;
 };
