@@ -85,6 +85,7 @@ public:
     std::shared_ptr<OrielVideoClip> getClipByTlPoint(int64_t time) const;
 
     int getVideoTrackType() const;  // 0 main, 1 picture in picture, 2 collage; -1 when it is gone
+    // Of a main track: what applies to all of its clips and their transitions.
     std::shared_ptr<UxVideoEffectManager> getVideoEffectMgr();
 
     // Main tracks only: the transition after the clip at the index, and the template that joins all

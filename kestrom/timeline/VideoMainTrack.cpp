@@ -49,6 +49,19 @@ void VideoMainTrack::onStopAllDec() {
 
 MediaRenderState VideoMainTrack::onRenderImage(VideoCommRenderEnv& env,
                                                VideoCustomRenderInfo& info) {
+    const auto effects = effects_->getRenderContext(env, info.pts, info.duration);
+    if (effects.empty()) return renderClips(env, info);
+    const auto picture = env.graphic->getCacheTarget();
+    VideoCustomRenderInfo clips(info.opaque, info.pts, info.duration, picture.get(), false);
+    MediaRenderState state = renderClips(env, clips);
+    if (!state.rendered) return state;
+    VideoCustomRenderInfo over(info.opaque, info.pts, info.duration, picture->colorTexture.get(),
+                               info.target, info.keep);
+    state.updateStateIfNeed(effects_->renderImageWithContext(env, over, effects));
+    return state;
+}
+
+MediaRenderState VideoMainTrack::renderClips(VideoCommRenderEnv& env, VideoCustomRenderInfo& info) {
     std::vector<std::pair<int, VideoClip*>> active;
     for (int index = 0; auto& clip : videoClips_) {
         int position = index++;
@@ -78,7 +91,8 @@ MediaRenderState VideoMainTrack::onRenderImage(VideoCommRenderEnv& env,
 }
 
 bool VideoMainTrack::onNeedRenderWhenPause(VideoCommRenderEnv& env, int64_t pts, int64_t duration) {
-    return transitions_->needRenderWhenPause(env, pts, duration);
+    return transitions_->needRenderWhenPause(env, pts, duration) ||
+           effects_->needRenderWhenPause(env, pts, duration);
 }
 
 void VideoMainTrack::onDeleteGpuResource(Graphic* graphic) {

@@ -34,7 +34,9 @@ protected:
     void onStopVideoRender() override;
 
 private:
-    std::shared_ptr<VideoEffectManager> effects_;  // for the app to keep; no step draws them
+    MediaRenderState renderClips(VideoCommRenderEnv& env, VideoCustomRenderInfo& info);
+
+    std::shared_ptr<VideoEffectManager> effects_;  // over all clips and their transitions
     std::shared_ptr<TransitionManager> transitions_;
 };
 

@@ -217,6 +217,7 @@ TEST_F(TimelineFrameTest, PausedPreviewsShowChangedLooksAndTransitions) {
     const auto blue = track->insertClip(fixture("blue.mp4"), -1, 0, 2 * kSecond);
     const auto transitions = dynamic_cast<VideoMainTrack&>(*track).getTransitionMgr();
     const auto effects = blue->QueryVideoClip()->getVideoEffectMgr();
+    const auto trackEffects = dynamic_cast<VideoMainTrack&>(*track).getVideoEffectMgr();
     std::shared_ptr<VideoTransition> transition;
     const struct {
         const char* edit;
@@ -228,6 +229,8 @@ TEST_F(TimelineFrameTest, PausedPreviewsShowChangedLooksAndTransitions) {
         {"replace", [&] { transitions->setVideoTransition("flashblack", 0); }, {0, 0, 128}},
         {"look", [&] { effects->appendEffect(0, "block"); }, {0, 0, 0}},
         {"no look", [&] { effects->removeAllEffect(0); }, {0, 0, 128}},
+        {"look of all clips", [&] { trackEffects->appendEffect(0, "block"); }, {0, 0, 0}},
+        {"none", [&] { trackEffects->removeAllEffect(0); }, {0, 0, 128}},
         {"remove", [&] { transitions->removeTransition(0); }, {255, 0, 0}},
     };
     const int64_t t = 3 * kSecond / 2;
