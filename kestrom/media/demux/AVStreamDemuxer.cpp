@@ -283,7 +283,8 @@ int64_t AVStreamDemuxer::findBreak() {
     // The last picture of a slow film may have no length of its own.
     const AVRational rate = video_ ? video_->avg_frame_rate : AVRational{};
     const int64_t frame = rate.num > 0 ? av_rescale(AV_TIME_BASE, rate.den, rate.num) : 0;
-    const int64_t tolerated = std::min<int64_t>(AV_TIME_BASE, duration_ / 4);
+    // Headers promise a little too much.
+    const int64_t tolerated = std::clamp<int64_t>(duration_ / 4, AV_TIME_BASE / 10, AV_TIME_BASE);
     const int64_t expected = duration_ - tolerated - frame;
     if (!context_ || reached_ >= expected) return -1;
     if (failed_) return reached_;
