@@ -31,7 +31,8 @@ public:
     virtual std::shared_ptr<SourceManager> getSourceManager() const = 0;
     // A scene file, loaded once however many effects use it; null when there is none.
     virtual std::shared_ptr<Vlm::VlmFilter> loadVlmEffect(const std::string& path) = 0;
-    // The part of a file between the trim points, once or over and over.
+    // The part of a file between the trim points, once or over and over; null when it can't be
+    // played.
     virtual std::shared_ptr<EffectMusic> addMusic(const std::string& path, const AVTimeRange& trim,
                                                   bool loop) = 0;
 };

@@ -271,7 +271,9 @@ std::shared_ptr<EffectMusic> Timeline::addMusic(const std::string& path, const A
     const auto track = insertAudioTrack(-1);
     const auto clip = track->insertClip(path, -1, trim.getStartUs(), trim.getEndUs());
     clip->setLoop(loop);
-    return std::make_shared<Music>(track, clip);
+    auto music = std::make_shared<Music>(track, clip);
+    // The film can do without it; the listener has heard of the file.
+    return clip->getMediaSource().getRawAttribute().error.empty() ? music : nullptr;
 }
 
 // --- Control thread

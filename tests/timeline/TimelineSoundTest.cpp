@@ -51,6 +51,15 @@ TEST_F(TimelineSoundTest, LoopsMusicToTheEnd) {
     for (double t : {0.97, 1.02, 1.5, 1.97, 2.02, 2.85}) EXPECT_GT(peakAt(t), full * 0.95) << t;
 }
 
+TEST_F(TimelineSoundTest, GoesOnWithoutTheMusicOfAnEffectThatCantBePlayed) {
+    auto music = timeline->addMusic(fixture("audio_only.m4a"), {}, true);
+    EXPECT_TRUE(music);
+    EXPECT_EQ(timeline->audioTrackCount(), 1);
+    music = nullptr;
+    EXPECT_FALSE(timeline->addMusic(__FILE__, {}, true));
+    EXPECT_EQ(timeline->audioTrackCount(), 0);
+}
+
 TEST_F(TimelineSoundTest, AFilmOfSoundAloneIsAsLongAsItsSound) {
     timeline->removeVideoTrack(0);
     const auto track = timeline->insertAudioTrack(-1);
