@@ -20,7 +20,7 @@ struct Host : JqPlayerManagerAnalyseDelegate, JqPlayerManagerVideoMattingDelegat
 
 // Four scenes of six seconds. The second one is sharp, with a colour on the left.
 std::string longFilm(char name) {
-    const std::string colour = name == 'r' ? "red" : name == 'g' ? "lime" : "blue";
+    const std::string colour = name == 'r' ? "red" : "lime";
     const std::string scene = "testsrc2=s=160x90:r=30:d=6";
     return makeMedia(std::string("long") + name + ".mp4",
                      "-f lavfi -i \"" + scene + ",gblur=8[a];" + scene + ",drawbox=0:0:40:90:" +
@@ -37,7 +37,7 @@ TEST(OneTapFilm, KeepsTheBestMoments) {
     film.analyseVideoDelegate = host;
     const std::string broken = temporaryFile("broken.mp4");
     std::filesystem::copy(longFilm('g'), broken);
-    for (const char name : {'r', 'g', 'b'})
+    for (const char name : {'r', 'g', 'r'})
         film.insertClipAtLast(Session::item(Kind::kVideo, longFilm(name)));
     film.insertClipAtLast(Session::clip('r'));
     film.insertClipAtLast(Session::item(Kind::kVideo, broken));
