@@ -87,7 +87,7 @@ void JqPlayerClip::setClipRotate(double degrees) {
 void JqPlayerClip::setClipAlpha(double alpha) {
     clipAlpha = alpha;
     if (mediaType == Kind::kFxSubtitle || mediaType == Kind::kTextWatermark)
-        setTextColor(textColor());  // templates know no other transparency
+        showTextColor();  // templates know no other transparency
     else if (mediaType != Kind::kFx && mediaType != Kind::kMosaic)
         placed().setAlpha(float(alpha));
 }
@@ -150,7 +150,7 @@ void JqPlayerClip::applyBackground() {
     switch (clipBKType) {
         case kPicture:
             setBKImageFilePath(bKImageFilePath());
-            if (blur != 0) setBKImageBlurValue(blur);
+            if (blur != 0 || bKImageFilePath().empty()) setBKImageBlurValue(blur);
             break;
         case kColor:
             setBkColor(bkColor());

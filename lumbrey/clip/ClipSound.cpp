@@ -35,13 +35,13 @@ void JqPlayerClip::applyFades() {
 
 void JqPlayerClip::setAudioFadein(bool on) {
     audioFadein = on;
-    if (on) audioFadeInOutFlag = true;
+    if (on && !isCopy) audioFadeInOutFlag = true;
     applyFades();
 }
 
 void JqPlayerClip::setAudioFadeout(bool on) {
     audioFadeout = on;
-    if (on) audioFadeInOutFlag = true;
+    if (on && !isCopy) audioFadeInOutFlag = true;
     applyFades();
 }
 

@@ -1,5 +1,6 @@
 // How a text reads and looks.
 #include <algorithm>
+#include <utility>
 
 #include "kestrom/app/UxEngineEffects.h"
 #include "lumbrey/clip/Handles.h"
@@ -23,11 +24,20 @@ OrielTextAttributeConfiger& JqPlayerClip::text() const {
     }
 }
 
-// What a text is never given is the engine's or the template's own. Taken away again, it is as the
-// engine begins: these words and letters, and these colours.
+// What a text is never given, or what is taken away again, is as the engine or the template has it.
 namespace {
 
-constexpr lumbrey::Color kTextColor{0, 0, 0, 1}, kStrokeColor{0, 0, 0, 0};
+struct OwnText {
+    std::string words, font;
+    lumbrey::Color color{0, 0, 0, 1}, stroke;
+};
+
+OwnText ownText(const JqPlayerClip& clip) {
+    if (clip.themeEngineType != 3 || !isAlive(clip.engineSubtitleClip)) return {};
+    const UxEngineSubtitleSticker& text = *clip.engineSubtitleClip;
+    return {text.getAEDefaultTextString("def_text", 0), text.getDefaultFontName(),
+            text.getDefaultTextColor(), text.getDefaultStrokeColor()};
+}
 
 }  // namespace
 
@@ -35,15 +45,31 @@ void JqPlayerClip::setClipText(std::optional<std::string> words) {
     const bool wasSet = clipText().has_value();
     clipText = std::move(words);
     if (!clipText() && !wasSet) return;
-    const std::string shown = clipText().value_or("");
-    textlineCount = double(std::ranges::count(shown, '\n') + 1);
+    const std::string shown = clipText().value_or(ownText(*this).words);
+    const double before = std::exchange(textlineCount, std::ranges::count(shown, '\n') + 1);
+    if (plays()) stretchCaption(textlineCount / before);
     text().setText(shown);
+}
+
+// Its letters stay as large as they are: with more lines it is higher.
+void JqPlayerClip::stretchCaption(double times) {
+    const bool isCaption = mediaType == Kind::kSubtitle || mediaType == Kind::kDynSubtitle;
+    if (!isCaption || times == 1) return;
+    const Size size = clipSizeToZero();
+    if (size != Size{clipScale(), clipScale()})
+        clipSizeToZero = Size{size.width, size.height * times};
+    std::vector<std::shared_ptr<JqKeyFrameModel>> frames;
+    for (const auto& frame : keyFrameArray()) {
+        frames.push_back(copyOf(*frame));  // a copy of the caption may list it, too
+        frames.back()->keyFrame_ClipScale *= times;
+    }
+    keyFrameArray = std::move(frames);
 }
 
 void JqPlayerClip::setTextFont(std::optional<std::string> name) {
     const bool wasSet = textFont().has_value();
     textFont = std::move(name);
-    if (textFont() || wasSet) text().setTextFontName(textFont().value_or(""));
+    if (textFont() || wasSet) text().setTextFontName(textFont().value_or(ownText(*this).font));
 }
 
 void JqPlayerClip::setTextFontFilePath(const std::string& path) {
@@ -63,8 +89,11 @@ void JqPlayerClip::setTextFontSize(double size) {
 void JqPlayerClip::setTextColor(Color color) {
     const bool wasSet = textColor().has_value();
     textColor = color;
-    if (!color && !wasSet) return;
-    lumbrey::Color shown = color.value_or(kTextColor);
+    if (color || wasSet) showTextColor();
+}
+
+void JqPlayerClip::showTextColor() {
+    lumbrey::Color shown = textColor().value_or(ownText(*this).color);
     const bool isTemplate = mediaType == Kind::kFxSubtitle || mediaType == Kind::kTextWatermark;
     if (isTemplate) shown.w *= float(clipAlpha());
     text().setTextColor(shown);
@@ -83,7 +112,7 @@ void JqPlayerClip::setTextAliginType(int align) {
 void JqPlayerClip::setTextStrokeColor(Color color) {
     const bool wasSet = textStrokeColor().has_value();
     textStrokeColor = color;
-    if (color || wasSet) text().setTextStrokeColor(color.value_or(kStrokeColor));
+    if (color || wasSet) text().setTextStrokeColor(color.value_or(ownText(*this).stroke));
 }
 
 void JqPlayerClip::setTextStrokeWidth(double width) {

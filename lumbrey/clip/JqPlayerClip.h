@@ -417,8 +417,8 @@ public:
 
     // --- Kept for the session and the host ---
 
-    int64_t preUUID = -1;          // of the clip before a transition
-    int clipTransitionIndex = -1;  // and its place
+    int64_t preUUID = -1;           // of the clip before a transition
+    int clipTransitionIndex = -1;   // and its place
     double transitionDuration = 0;  // that was last set
     std::string transitionName;
     bool mbCreateByTheme = false, isThemeHeader = false;
@@ -470,6 +470,8 @@ private:
     void animatePhoto();
     void movePhoto(UxVec3 from, double startScale, UxVec3 to, double endScale);
     void animateSticker();
+    void showTextColor();
+    void stretchCaption(double times);
 
     void bindEffects(const std::shared_ptr<OrielVideoClip>& clip);
     void setCurve(const std::vector<std::pair<double, double>>& speeds);  // by media times

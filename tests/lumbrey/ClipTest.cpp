@@ -12,6 +12,7 @@
 #include "platform/Device.h"
 #include "tests/lumbrey/Film.h"
 #include "tests/support/Fixtures.h"
+#include "tests/support/SlotTemplate.h"
 #include "tests/support/TemporaryFile.h"
 
 namespace {
@@ -71,6 +72,17 @@ std::string negative() {
             void main() { gl_FragColor = vec4(1.0 - texture2D(_MainTex, uv).rgb, 1.0); }
         } } })";
     return path;
+}
+
+// The picture twice, side by side, as a template of the second or third generation shows it.
+std::string twice(int generation) {
+    const std::string folder = temporaryFile("twice" + std::to_string(generation));
+    std::filesystem::create_directories(folder + (generation == 2 ? "/sharedimages" : "/effect"));
+    const int slot = generation == 2 ? 1000 : 1;
+    writeSlotScene(folder + "/1.videofx", {slot, slot});
+    writeFile(folder + "/config.json",
+              R"({"path": "1.videofx", "duration": 1000, "slotList": [{"slotNum": 1}]})");
+    return folder;
 }
 
 // Gives the clip its object of the engine.
@@ -251,6 +263,8 @@ const Change kChanges[] = {
          c.addClipFilterWithName(negative());
          c.setFilterPower(0.8);
      }},
+    {"look of a scene", {Kind::kImage}, [](auto& c) { c.addClipFilterWithName(twice(2)); }},
+    {"look of a template", {Kind::kImage}, [](auto& c) { c.addClipFilterWithName(twice(3)); }},
     {"changing look",
      {Kind::kImage},
      [](auto& c) {
@@ -291,6 +305,12 @@ const Change kChanges[] = {
          c.setTextStrokeWidth(4);
          c.setTextStrokeColor(lumbrey::Color{0, 0, 1, 1});
      }},
+    {"more lines",
+     {Kind::kSubtitle},
+     [](auto& c) {
+         c.setKeyFrameArray({keyFrame()});
+         c.setClipText("Now\nthere are\nthree");
+     }},
     {"wrapped text", kText,
      [](auto& c) {
          c.setClipText("A long text that never fits into one line");
@@ -318,6 +338,13 @@ const Change kChanges[] = {
          c.setAudioFadeout(true);
          c.setClipInTrackIn(0.1);
          c.setClipInTrackOut(0.9);
+     }},
+    {"fades that are off",
+     {Kind::kMusic},
+     [](auto& c) {
+         c.setVolume(0.3);
+         c.setAudioFadein(true);
+         c.setAudioFadeInOutFlag(false);
      }},
     {"loop",
      {Kind::kMusic},
@@ -354,8 +381,8 @@ std::string look(Film& film, int kind) {
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
-// Whatever the user changes is seen, and a copy looks the same once it is in the film: this finds
-// every value that syncData forgets.
+// Whatever the user changes is seen, and a copy looks the same once it is in the film, also from a
+// draft: this finds every value that syncData forgets.
 TEST(Clip, CopiesLookLikeTheOriginal) {
     const auto film = Film::create();
     film->main->appendClip(fixture("still.png"))->setTrackDuration(1'000'000);
@@ -371,7 +398,8 @@ TEST(Clip, CopiesLookLikeTheOriginal) {
             const Clip clip = make(*film, kind);
             change.make(*clip);
             const std::string changed = look(*film, kind);
-            const Clip copy = clip->copy();
+            const Clip copy = JqPlayerClip::create();
+            lumbrey::unarchive(lumbrey::archive(*clip->copy()), *copy);
             copy->needUpdateData = true;
             remove(*film, clip);
             insert(*film, copy);

@@ -1,4 +1,5 @@
 #include "tests/lumbrey/Session.h"
+#include "tests/support/SlotTemplate.h"
 
 using Kind = JqMediaType;
 using Clip = JqFilm::Clip;
@@ -341,6 +342,53 @@ TEST(Session, ATemplatesValuesAreForNewItemsOnly) {
     EXPECT_EQ(text->textAliginType(), 1);
     EXPECT_EQ(effect->paramAdjustArray[0], volume);
     EXPECT_EQ(effect->audioClip->getVolume(), 0.25);
+}
+
+// One of the third generation: the film's picture in a place of its own, or a text.
+TEST(Session, TemplatesLookTheSameWhenTheyComeBack) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    film.insertClipAtLast(Session::item(Kind::kImage, fixture("still.png")));
+    const std::string folder = temporaryFile("third");
+    std::filesystem::create_directories(folder);
+    writeSlotScene(folder + "/1.videofx", {1, 80000});
+    writeSlotText(folder + "/text.json", "HHH");
+    writeFile(folder + "/params.json",
+              R"({"effects": [{"uniforms": [{"name": "dark", "userParams": true, "index": 0}]}]})");
+    writeFile(folder + "/config.json", R"({"path": "1.videofx", "duration": 3000, "fxType": 3,
+        "compositeWidth": 160, "compositeHeight": 90, "effectData": "params.json", "slotList": [
+        {"slotNum": 1, "endTime": 3000},
+        {"slotNum": 80000, "type": "text", "mediaSource": "text.json", "endTime": 3000}]})");
+    const auto shown = [&] { return session->pictureAt(1).rgba; };
+
+    for (const int kind : {Kind::kFx, Kind::kMosaic, Kind::kFxSubtitle}) {
+        SCOPED_TRACE(kind);
+        const auto plain = shown();
+        const Clip item = Session::item(kind, folder);
+        film.insertClipAtLast(item);
+        item->setClipInTrackIn(0);
+        item->setClipInTrackOut(3);
+        const auto untouched = shown();
+        EXPECT_TRUE(untouched != plain);
+        if (kind == Kind::kFxSubtitle) {
+            item->setTextColor({});
+            item->setClipText("Words");
+            item->setClipText({});
+            EXPECT_TRUE(shown() == untouched);  // the template's own again
+        } else {
+            ASSERT_EQ(item->paramAdjustArray.size(), 1U);
+            item->paramAdjustArray[0]->adjustValue = 0.5;
+            item->fxAdjustParamWithParamModel(*item->paramAdjustArray[0]);
+            EXPECT_TRUE(shown() != untouched);
+        }
+        const auto changed = shown();
+        const Clip copy = item->copy();
+        film.removeClip(item);
+        EXPECT_TRUE(shown() == plain);
+        film.insertClipAtLast(copy);
+        EXPECT_TRUE(shown() == changed);
+        film.removeClip(copy);
+    }
 }
 
 TEST(Session, GivesPhotosATime) {
