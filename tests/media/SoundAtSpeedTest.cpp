@@ -41,7 +41,7 @@ TEST(SpeedCurve, AFilterConvertsAndAChangedPitchFollowsTheSpeed) {
 }
 
 // With the filter of a curve, or of a constant speed.
-std::vector<short> atSpeed(double speed, bool curve, std::vector<short> wave) {
+std::vector<short> atSpeed(double speed, bool curve, std::vector<short> wave, int rate = kRate) {
     const std::string thousandths = std::to_string(int(speed * 1000));
     const auto bend = std::make_shared<SndVariantSpeed>(
         "ver=1;unit=ms;0=" + thousandths + ";20000=" + thousandths, false);
@@ -49,7 +49,7 @@ std::vector<short> atSpeed(double speed, bool curve, std::vector<short> wave) {
     voice->setPitchTempoRate(1 / speed, 1, speed);
     std::shared_ptr<SndTouchProcessor> filter = voice;
     if (curve) filter = bend;
-    const AVSampleAttributes format(AV_SAMPLE_FMT_S16, kRate, 1);
+    const AVSampleAttributes format(AV_SAMPLE_FMT_S16, rate, 1);
     filter->setAudioParameter(format, format);
     filter->setSampleFormat(format);
     if (curve) bend->seekToRawPtsUs(0);
@@ -92,6 +92,13 @@ TEST_P(SoundAtSpeed, KeepsItsLevelToTheEnd) {
         const auto from = out.end() - ms * kRate / 1000;
         EXPECT_GT(loudness({from, from + kRate / 100}), 0.6 * loudness(out)) << ms;
     }
+}
+
+// Damaged headers claim any.
+TEST_P(SoundAtSpeed, EndsAtAnySampleRate) {
+    const auto [speed, curve] = GetParam();
+    for (const int rate : {1, 9, 30})
+        atSpeed(speed, curve, std::vector<short>(15 * rate, 3000), rate);
 }
 
 INSTANTIATE_TEST_SUITE_P(All, SoundAtSpeed,

@@ -12,7 +12,7 @@ class SoundTail {
 public:
     void put(const short* samples, int frames, int channels, int sampleRate) {
         channels_ = channels;
-        const size_t most = size_t(sampleRate / 10) * channels;
+        const size_t most = size_t(std::max(sampleRate / 10, 1)) * channels;
         samples_.insert(samples_.end(), samples, samples + size_t(frames) * channels);
         if (samples_.size() > most) samples_.erase(samples_.begin(), samples_.end() - most);
     }
