@@ -77,10 +77,11 @@ void AVSourceAudioRender::doRenderEvent(RenderEvent event) {
             pushAudioQueue(true);
             break;
         case RenderEvent::kLoopSwitch: {
-            endRun(shortFade());
+            const bool isJoined = parent_.getJoins().end;  // the next clip goes on from here
+            endRun(isJoined ? joinFade() : shortFade());
             // A pass of less than half a second ends the looping.
             const bool tooShort = samplesRendered_ * 2 < targetFormat_.sampleRate;
-            if (wrapsTaken_ >= 1 && tooShort) pushAudioQueue(true);
+            if (isJoined || (wrapsTaken_ >= 1 && tooShort)) pushAudioQueue(true);
             samplesRendered_ = 0;
             break;
         }

@@ -295,8 +295,7 @@ bool Clip::goesOnFrom(const Clip& before) const {
     const AVTimeRange played = before.getTrackRange();
     const bool playedOut = played.getDuration() == before.source_.getRealDuration();
     settings.trimRange = others.trimRange;
-    return settings == others && !settings.loop && playedOut &&
-           played.getEndUs() == getTrackRange().getStartUs() &&
+    return settings == others && playedOut && played.getEndUs() == getTrackRange().getStartUs() &&
            before.getTrimRange().getEndUs() == getTrimRange().getStartUs();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <string>
 
 #include "lumbrey/records/JqBaseModel.h"
@@ -55,6 +56,10 @@ struct LUMBREY_API JqKeyFrameModel : JqBaseModel {
     double keyFrame_maskRotation = 0;
     lumbrey::Point keyFrame_maskRotationCenter;
     lumbrey::Size keyFrame_maskRect;
+
+    // What the clip looks like at a time between two key frames.
+    static std::shared_ptr<JqKeyFrameModel> between(const JqKeyFrameModel& before,
+                                                    const JqKeyFrameModel& after, double time);
 
     const lumbrey::Fields& fields() const override;
 };

@@ -78,6 +78,12 @@ Values volume() {
              }}};
 }
 
+Values fades() {
+    return {{&Record::audioFadeIn, &Item::audioFadein, &Item::setAudioFadein},
+            {&Record::audioFadeOut, &Item::audioFadeout, &Item::setAudioFadeout},
+            {&Record::audioFadeInOutFlag, &Item::audioFadeInOutFlag, &Item::setAudioFadeInOutFlag}};
+}
+
 // One speed, or steps, or a curve: the last one set counts.
 Values speed() {
     return {{&Record::mVideoSpeed, &Item::speed, &Item::setSpeed},

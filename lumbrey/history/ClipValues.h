@@ -50,6 +50,7 @@ Values textColor();
 Values rotation();
 Values volume();
 Values speed();
+Values fades();
 Values file();
 Values voice();
 Values opacity();

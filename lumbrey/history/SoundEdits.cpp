@@ -7,12 +7,6 @@ namespace {
 
 using Item = JqPlayerClip;
 
-Values fades() {
-    return {{&Record::audioFadeIn, &Item::audioFadein, &Item::setAudioFadein},
-            {&Record::audioFadeOut, &Item::audioFadeout, &Item::setAudioFadeout},
-            {&Record::audioFadeInOutFlag, &Item::audioFadeInOutFlag, &Item::setAudioFadeInOutFlag}};
-}
-
 Values loop() {
     return {{&Record::isMusicCycle, &Item::audioLoop, &Item::setAudioLoop}};
 }

@@ -11,7 +11,7 @@ using Item = JqPlayerClip;
 
 // What a cut divides between the halves.
 Values divided() {
-    return trims() + trackTimes() + speed() + keyFrames();
+    return trims() + trackTimes() + speed() + keyFrames() + fades();
 }
 
 // The same of the half that undo takes away, where a record has both.
@@ -92,7 +92,7 @@ void noteSecondHalf(Record& record, const Clip&, Film&) {
     record.splitAddObjAtIndex = record.currentIndexFromTrack++;
 }
 
-// The host tells of a cut sound after the cut: the whole ends where the second half does.
+// The host tells of a cut sound after the cut: the whole ends where and how the second half does.
 void noteCutSound(Record& record, const Clip& clip, Film& film) {
     noteSecondHalf(record, clip, film);
     const Clip second = itemOf(record, film);
@@ -100,6 +100,7 @@ void noteCutSound(Record& record, const Clip& clip, Film& film) {
     record.indexPath = second->indexPath;
     record.lmsRightTrim = second->clipTrimout();
     record.endTimeOfTrack = second->clipInTrackOut();
+    record.audioFadeOut = second->audioFadeout();
 }
 
 }  // namespace

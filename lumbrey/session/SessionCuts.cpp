@@ -1,4 +1,5 @@
 // One item becomes two; and photos of one colour, which fill the film up.
+#include <algorithm>
 #include <chrono>
 #include <filesystem>
 
@@ -9,14 +10,39 @@
 using namespace lumbrey;
 using Kind = JqMediaType;
 
+namespace {
+
+// The key frames of a clip's second half: they count from where it begins, and the first one is
+// where the first half's movement has come to. The records themselves are still the first half's.
+std::vector<std::shared_ptr<JqKeyFrameModel>> keyFramesFrom(
+    double begin, const std::vector<std::shared_ptr<JqKeyFrameModel>>& frames) {
+    std::vector<std::shared_ptr<JqKeyFrameModel>> rest;
+    const auto add = [&](const JqKeyFrameModel& frame, double time) {
+        rest.push_back(copyOf(frame));
+        rest.back()->keyFrame_Time = time;
+    };
+    const auto next = std::ranges::lower_bound(frames, begin, {}, &JqKeyFrameModel::keyFrame_Time);
+    if (next != frames.begin()) {
+        const JqKeyFrameModel& last = **(next - 1);
+        add(next == frames.end() ? last : *JqKeyFrameModel::between(last, **next, begin), 0);
+    }
+    for (auto frame = next; frame != frames.end(); ++frame)
+        add(**frame, (*frame)->keyFrame_Time - begin);
+    return rest;
+}
+
+}  // namespace
+
 JqFilm::Clip JqPlayerManager::splitVideoClip(double time, const Clip& clip) {
     if (!clip || !isAlive(clip->videoClip())) return nullptr;
     // The copy is made of the whole: speeds and matte keep their places in the media.
     const Clip second = clip->copy();
     const int index = clip->videoClip()->getIndex();
-    if (!videoTrack_->splitClip(index, microseconds(time - clip->clipInTrackIn()))) return nullptr;
+    const double begin = time - clip->clipInTrackIn();
+    if (!videoTrack_->splitClip(index, microseconds(begin))) return nullptr;
 
     second->needUpdateData = false;  // the engine has cut the trims
+    second->setKeyFrameArray(keyFramesFrom(begin, clip->keyFrameArray()));
     updateSingleClipData(videoTrack_->getClipByIndex(index + 1), second);
     renewAiMosaics(*second);
     changeVoice(*second);
@@ -47,6 +73,8 @@ JqFilm::Clip JqPlayerManager::splitAudioClip(double time, const Clip& clip) {
         second->needUpdateData = false;
         second->inClipTrackIn = time;
         second->inClipTrackOut = out;
+        second->setAudioFadein(false);
+        clip->setAudioFadeout(false);
         second->syncData();
         Clips& list = *listOf(*clip);
         list.insert(std::ranges::find(list, clip) + 1, second);

@@ -143,6 +143,46 @@ TEST(Session, CutsSoundsWithoutAGap) {
         EXPECT_DOUBLE_EQ(second->clipTrimin(), 0.75);
         EXPECT_TRUE(clip->audioLoop() && second->audioLoop());
     }
+    const auto sound = session->sound(session->exported());
+    const auto loudness = [&](double second) {  // for a hundredth of a second
+        return toneLevel(&sound[size_t(second * 44100)], 441, 800, 44100);
+    };
+    for (double time = 1.7; time < 1.9; time += 0.01)
+        EXPECT_NEAR(loudness(time), loudness(1.5), 0.02) << time;
+}
+
+// What happens over the length of an item goes on behind the cut.
+TEST(Session, CutsMovementsAndFades) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    const Clip clip = Session::clip('r');
+    film.insertClipAtLast(clip);
+    std::vector<std::shared_ptr<JqKeyFrameModel>> frames;
+    for (const double time : {0, 1, 2}) {
+        frames.push_back(std::make_shared<JqKeyFrameModel>());
+        frames.back()->keyFrame_Time = time;
+        frames.back()->keyFrame_ClipPosition = {time == 1 ? 0.4 : 0.0, 0};
+        frames.back()->keyFrame_volume = time / 2;
+    }
+    clip->setKeyFrameArray(frames);
+    const Clip music = film.addSoundClipWithPath(Session::media('g'), Kind::kMusic);
+    music->setAudioFadein(true);
+    music->setAudioFadeout(true);
+    const auto before = session->pictureAt(1.5).rgba;
+
+    const Clip second = film.splitVideoClip(0.6, clip);
+    ASSERT_TRUE(second);
+    EXPECT_TRUE(session->pictureAt(1.5).rgba == before);
+    EXPECT_EQ(clip->keyFrameArray(), frames);
+    ASSERT_EQ(second->keyFrameArray().size(), 3u);
+    EXPECT_NEAR(second->keyFrameArray()[0]->keyFrame_ClipPosition.x, 0.24, 1e-9);
+    EXPECT_NEAR(second->keyFrameArray()[0]->keyFrame_volume, 0.3, 1e-9);
+    EXPECT_NEAR(second->keyFrameArray()[2]->keyFrame_Time, 1.4, 1e-9);
+
+    const Clip end = film.splitAudioClip(1, music);
+    ASSERT_TRUE(end);
+    EXPECT_TRUE(music->audioFadein() && !music->audioFadeout());
+    EXPECT_TRUE(!end->audioFadein() && end->audioFadeout());
 }
 
 // An item that leaves takes all of itself along: put back, the film is the same.
