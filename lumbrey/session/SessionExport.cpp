@@ -21,9 +21,10 @@ void JqPlayerManager::compile() {
 
     UxVideoEncSetting& video = *settings->vsetting;
     const bool hasSize = wanted.videoSize.width != 0 && wanted.videoSize.height != 0;
+    const double aspect = wanted.aspect > 0 ? wanted.aspect : timeline_->getVideoAspect();
     const lumbrey::Size size = hasSize ? wanted.videoSize
                                        : UxVideoEncSetting::getExportSizeFromResMode(
-                                             float(wanted.aspect), wanted.resolutionMode, false);
+                                             float(aspect), wanted.resolutionMode, false);
     video.width = int(size.width);
     video.height = int(size.height);
     video.framerate = wanted.framerate;

@@ -158,11 +158,14 @@ TEST(SessionPlayback, ChoosesTheSizeThatWasAskedFor) {
     const auto settings = session->settings("small.jpg");
     settings->exportMode = 2;
     settings->videoSize = {1280, 0};
-    settings->aspect = 16.0 / 9;
     settings->resolutionMode = 0;
-    film.startExportWithSettings(settings);
-    ASSERT_TRUE(session->waitFor([&] { return session->ends == 1; }));
-    EXPECT_EQ(platform::readImageInfo(settings->filePath)->height, 360);
+    for (const double aspect : {16.0 / 9, 0.0}) {  // none: the film's, which is the same
+        settings->aspect = aspect;
+        session->ends = 0;
+        film.startExportWithSettings(settings);
+        ASSERT_TRUE(session->waitFor([&] { return session->ends == 1; }));
+        EXPECT_EQ(platform::readImageInfo(settings->filePath)->height, 360);
+    }
     EXPECT_EQ(film.exportSpaceSize(2, 1, 30), 2 * 8000000);
     EXPECT_EQ(film.exportBitrate, 8000000);
 }
