@@ -160,7 +160,8 @@ public:
 
     bool videoAudioSwtich() const;  // whether any clip of the main track is heard
     void setVideoAudioSwtich(bool on);
-    // Off while a voice is recorded: the film is silent. On again, everything is as it was.
+    // Off while a voice is recorded: clips, music and sounds are silent, other dubs are heard. On
+    // again, everything is as it was.
     void setRecordingAudioSwtich(bool on);
     void changeAudioSwitch(const Clip& clip, bool recordingAudioSwtich);
     double getAudioTrackVolums(int mediaType) const;
@@ -371,6 +372,7 @@ private:
     std::shared_ptr<UxLiveWindow> window_;
     std::shared_ptr<platform::Image> firstImage_;
     bool hasRestartedExport_ = false;
+    bool isSilent_ = false;  // for a recording
     std::shared_ptr<JqAudioSampleModel> audioSampleModel_;
     std::shared_ptr<UxWaveForm> audioWaveForm_;
 };

@@ -81,10 +81,14 @@ void JqPlayerManager::setVideoAudioSwtich(bool on) {
     for (const Clip& clip : videoArray) clip->setAudioSwtich(on);
 }
 
+// A host may say the same twice. What was silent before the first time is known from then.
 void JqPlayerManager::setRecordingAudioSwtich(bool on) {
-    recordingAudioSwtich = on;
+    if (on && recordingAudioSwtich) return;
     for (const Clips* list : {&videoArray, &musicArray, &soundArray})
-        for (const Clip& clip : *list) changeAudioSwitch(clip, on);
+        for (const Clip& clip : *list)
+            if (!isSilent_ || on || clip->audioSwtich()) changeAudioSwitch(clip, on);
+    recordingAudioSwtich = on;
+    isSilent_ = !on;
 }
 
 void JqPlayerManager::changeAudioSwitch(const Clip& clip, bool recordingAudioSwtich) {

@@ -239,10 +239,10 @@ TEST(Session, SoundsAreAsBeforeAfterARecording) {
     for (const char name : {'r', 'g'}) film.insertClipAtLast(Session::clip(name));
     film.videoArray[0]->setAudioSwtich(false);
     EXPECT_TRUE(film.videoAudioSwtich());
-    film.setRecordingAudioSwtich(false);
+    for (int i = 0; i < 2; ++i) film.setRecordingAudioSwtich(false);
     EXPECT_FALSE(film.videoAudioSwtich());
     EXPECT_EQ(session->story(), "R0 R5 R10 R15 G0 G5 G10 G15 ");
-    film.setRecordingAudioSwtich(true);
+    for (int i = 0; i < 2; ++i) film.setRecordingAudioSwtich(true);
     EXPECT_EQ(session->story(), "R0 R5 R10 R15 g0 g5 g10 g15 ");
 }
 
