@@ -87,9 +87,10 @@ JqFilm::Clip JqFilm::getClipFromArray(int index, const Clips& clips) {
 }
 
 JqFilm::Clips JqFilm::mainTrackVideoArray() const {
-    Clips clips = videoArray;
-    for (const Clip& clip : themeHeadandTailArray)
-        clips.insert(clip->isThemeHeader ? clips.begin() : clips.end(), clip);
+    Clips clips = themeHeadandTailArray;
+    const auto tail =
+        std::ranges::stable_partition(clips, [](const Clip& clip) { return clip->isThemeHeader; });
+    clips.insert(tail.begin(), videoArray.begin(), videoArray.end());
     return clips;
 }
 

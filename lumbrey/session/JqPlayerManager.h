@@ -74,7 +74,8 @@ public:
     // --- Items ---
 
     // Puts an item into the film with all that its record says. On the main track the index counts
-    // the theme's header, too; past the end, or -1, appends.
+    // the theme's header, too; past the end, or -1, appends. What is in the film already stays
+    // where it is.
     //   A C  ->  insertClip(B, 1)  ->  A B C
     void insertClip(const Clip& clip, int index);
     void insertClipAtLast(const Clip& clip);  // on the main track, in front of the theme's tail
@@ -346,9 +347,10 @@ private:
     // Gives an item mosaics of its own, where those in its list are another's or were removed.
     static void renewAiMosaics(JqPlayerClip& clip);
 
-    // A place in the list of an item's kind as a place on its track: a theme's header comes first.
-    int trackIndex(const JqPlayerClip& clip, int listIndex) const;
-    int headerCount() const;
+    // An item's place on its track, and what a place there is in the list of an item's kind: on the
+    // main track, a theme's header comes first.
+    int trackIndex(const Clip& clip) const;
+    int listIndex(const Clips& list, const JqPlayerClip& clip, int trackIndex) const;
     // Whatever changed the main track: each transition tells anew which clip it is behind, and
     // changed voices move along with their clips.
     void updateFollowers();

@@ -88,7 +88,7 @@ JqFilm::Clip JqPlayerManager::splitAudioClip(double time, const Clip& clip) {
 JqFilm::Clip JqPlayerManager::copyClipWith(const Clip& clip) {
     if (!clip) return nullptr;
     const Clip second = clip->copy();
-    insertClip(second, trackIndex(*clip, findIndexClipInArray(clip)) + 1);
+    insertClip(second, trackIndex(clip) + 1);
     return second;
 }
 

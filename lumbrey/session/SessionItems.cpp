@@ -6,27 +6,32 @@
 
 using namespace lumbrey;
 
-int JqPlayerManager::headerCount() const {
-    return int(std::ranges::count_if(themeHeadandTailArray,
-                                     [](const Clip& clip) { return clip->isThemeHeader; }));
+int JqPlayerManager::trackIndex(const Clip& clip) const {
+    if (!clip->isOnMainTrack()) return findIndexClipInArray(clip);
+    const Clips track = mainTrackVideoArray();
+    const auto found = std::ranges::find(track, clip);
+    return found == track.end() ? -1 : int(found - track.begin());
 }
 
-int JqPlayerManager::trackIndex(const JqPlayerClip& clip, int listIndex) const {
-    if (!clip.isOnMainTrack()) return listIndex;
-    if (clip.mbCreateByTheme) return clip.isThemeHeader ? 0 : -1;
-    return headerCount() + listIndex;
+int JqPlayerManager::listIndex(const Clips& list, const JqPlayerClip& clip, int index) const {
+    const int end = int(list.size());
+    if (index < 0) return end;
+    if (!clip.isOnMainTrack()) return std::min(index, end);
+    const Clips track = mainTrackVideoArray();
+    for (int i = std::min(index, int(track.size())) - 1; i >= 0; --i) {
+        const auto found = std::ranges::find(list, track[i]);
+        if (found != list.end()) return int(found - list.begin()) + 1;
+    }
+    return 0;
 }
 
 void JqPlayerManager::insertClip(const Clip& clip, int index) {
     if (!clip) return;
-    int place = index;
     if (Clips* list = listOf(*clip)) {
-        const int end = int(list->size());
-        if (index >= 0 && clip->isOnMainTrack()) place = std::max(index - headerCount(), 0);
-        if (place < 0 || place > end) place = end;
-        list->insert(list->begin() + place, clip);
+        if (std::ranges::find(*list, clip) != list->end()) return;
+        list->insert(list->begin() + listIndex(*list, *clip, index), clip);
     }
-    connect(clip, trackIndex(*clip, place));
+    connect(clip, trackIndex(clip));
     clip->syncData();
     if (!clip->isOnMainTrack()) return;
     renewAiMosaics(*clip);
@@ -39,7 +44,8 @@ void JqPlayerManager::insertClipAtLast(const Clip& clip) {
 }
 
 void JqPlayerManager::replaceClip(const Clip& old, const Clip& clip) {
-    insertClip(clip, trackIndex(*clip, findIndexClipInArray(old)));
+    if (clip == old) return;
+    insertClip(clip, trackIndex(old));
     removeClip(old);
 }
 
@@ -73,9 +79,10 @@ void JqPlayerManager::exchangeClipAtIndex(int to, int from, bool isVideoArray) {
     const int count = int(videoArray.size());
     if (!isVideoArray || std::min(to, from) < 0 || std::max(to, from) >= count) return;
     const Clip clip = videoArray[from];
+    const int place = trackIndex(clip);
     videoArray.erase(videoArray.begin() + from);
     videoArray.insert(videoArray.begin() + to, clip);
-    videoTrack_->moveClip(trackIndex(*clip, from), trackIndex(*clip, to));
+    videoTrack_->moveClip(place, trackIndex(clip));
     updateFollowers();
 }
 
@@ -83,9 +90,8 @@ void JqPlayerManager::setVideoArray(Clips clips) {
     for (const Clip& clip : Clips(videoArray))
         if (std::ranges::find(clips, clip) == clips.end()) removeClip(clip);
     videoArray = std::move(clips);
-    for (int i = 0; i < int(videoArray.size()); ++i) {
-        const Clip& clip = videoArray[i];
-        const int index = trackIndex(*clip, i);
+    for (const Clip& clip : videoArray) {
+        const int index = trackIndex(clip);
         if (isAlive(clip->videoClip())) {
             videoTrack_->moveClip(clip->videoClip()->getIndex(), index);
         } else {

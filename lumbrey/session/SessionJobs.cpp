@@ -44,7 +44,7 @@ void JqPlayerManager::useBestMoments() {
     const Clips analysed = std::exchange(analysed_, {});
     for (int input = 0; input < int(analysed.size()); ++input) {
         const Clip& clip = analysed[input];
-        const int place = findIndexClipInArray(clip);
+        const int place = trackIndex(clip);
         if (place < 0) continue;  // it has left the film meanwhile
         constexpr double kMinute = 60;
         constexpr int64_t kLongest = 6'000'000;
@@ -61,7 +61,7 @@ void JqPlayerManager::useBestMoments() {
             best->setClipFilePath(moment.file);
             best->setClipTrimin(seconds(moment.beginUs));
             best->setClipTrimout(seconds(moment.endUs));
-            insertClip(best, headerCount() + place);
+            insertClip(best, place);
         }
     }
     if (jqplayerAnalyseCompleteBlock) jqplayerAnalyseCompleteBlock(videoArray);

@@ -102,6 +102,27 @@ TEST_P(SessionEdit, IsWhatTheExportShows) {
     EXPECT_EQ(b->clipTrimin(), 0.5);
     film.setVideoArray({b, g, film.videoArray[1]});
     expect("b5 b10 b15 g0 g5 r0 r5 r10 r15 ");
+
+    for (const Clip& clip : film.mainTrackVideoArray()) {  // which are all there already
+        film.insertClipAtLast(clip);
+        film.replaceClip(clip, clip);
+    }
+    expect("b5 b10 b15 g0 g5 r0 r5 r10 r15 ");
+}
+
+TEST(Session, CutsAndCopiesWhatAThemeAdded) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    const Clip header = Session::clip('r'), tail = Session::clip('b');
+    for (const Clip& clip : {header, tail}) clip->mbCreateByTheme = true;
+    header->isThemeHeader = true;
+    for (const Clip& clip : {tail, header, Session::clip('g')}) film.insertClipAtLast(clip);
+    ASSERT_TRUE(film.splitVideoClip(1, header));
+    ASSERT_TRUE(film.splitVideoClip(5, tail));
+    film.copyClipWith(header);
+    film.copyClipWith(tail);
+    expectNoLostClips(film);
+    EXPECT_EQ(session->story(), "r0 r5 r0 r5 r10 r15 g0 g5 g10 g15 b0 b5 b0 b5 b10 b15 ");
 }
 
 TEST(Session, RefusesToCutWhereThereIsNoSecondHalf) {
