@@ -19,12 +19,12 @@ Rect JqPlayerManager::createPreviewViewRect(Rect rect, const Clips& clips) {
     }
 
     Rect preview = rect;
-    if (widest > 1) {
-        preview.height = rect.height / widest;
-        preview.y = (rect.height - preview.height) / 2;
-    } else if (widest > 0) {
-        preview.width = rect.height * (narrowest < 1 ? narrowest : widest);
-        preview.x = (rect.width - preview.width) / 2;
+    if (widest > 0) {
+        const double aspect = widest > 1 ? widest : narrowest;
+        preview.width = std::min(rect.width, rect.height * aspect);
+        preview.height = std::min(rect.height, rect.width / aspect);
+        if (preview.width < rect.width) preview.x = (rect.width - preview.width) / 2;
+        if (preview.height < rect.height) preview.y = (rect.height - preview.height) / 2;
     }
     preview.width = std::min(int(preview.width + 0.5), int(rect.width));
     preview.height = std::min(int(preview.height + 0.5), int(rect.height));

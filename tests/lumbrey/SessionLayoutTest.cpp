@@ -7,11 +7,12 @@ using Clip = JqFilm::Clip;
 using lumbrey::Rect;
 
 TEST(SessionLayout, MakesThePreviewSuitTheClips) {
-    const auto expect = [](double width, double height, Rect expected) {
+    const auto expect = [](double width, double height, Rect expected,
+                           Rect room = {0, 0, 400, 400}) {
         const Clip clip = Session::item(Kind::kVideo);
         clip->clipInfoWidth = width;
         clip->clipInfoHeight = height;
-        const Rect rect = JqPlayerManager::createPreviewViewRect({0, 0, 400, 400}, {clip});
+        const Rect rect = JqPlayerManager::createPreviewViewRect(room, {clip});
         EXPECT_NEAR(rect.x, expected.x, 1e-4) << width;
         EXPECT_NEAR(rect.y, expected.y, 1e-4) << width;
         EXPECT_EQ(rect.width, expected.width) << width;
@@ -21,6 +22,8 @@ TEST(SessionLayout, MakesThePreviewSuitTheClips) {
     expect(1080, 1920, {87.5, 0, 225, 400});
     expect(4000, 100, {0, 87.5, 400, 225});
     expect(0, 0, {0, 0, 400, 400});
+    expect(1920, 1080, {120, 0, 160, 90}, {0, 0, 400, 90});
+    expect(1080, 1920, {0, 120, 90, 160}, {0, 0, 90, 400});
 }
 
 TEST(SessionLayout, FitsWatermarksToAnotherCanvas) {
