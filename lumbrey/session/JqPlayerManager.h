@@ -182,6 +182,8 @@ public:
     // The largest part of a rectangle that suits the shapes of the clips.
     static lumbrey::Rect createPreviewViewRect(lumbrey::Rect rect, const Clips& clips);
 
+    // Pictures are drawn, and positions told, while the view is in a window. Elsewhere the film is
+    // only heard.
     void playerManagerPlay();
     void playerManagerPause();
     void playerManagerStop();
@@ -208,6 +210,7 @@ public:
 
     // --- Export ---
 
+    // One at a time: while one runs, another is refused with an error, and the first goes on.
     void startExportWithSettings(const std::shared_ptr<JqExportData>& settings);
     void cancelExportWorking();  // takes the app's watermarks out of the film, too
     bool isExporting() const;
