@@ -4,6 +4,11 @@
 #include "kestrom/timeline/Timeline.h"
 
 namespace duzevuzuve {
+namespace {
+
+constexpr int kMostFps = 1000;  // an upper bound: the encoder sets the pace
+
+}  // namespace
 
 VideoEncodeDevice::VideoEncodeDevice(std::weak_ptr<VideoRenderDriver> driver,
                                      std::shared_ptr<EventReporter> reporter,
@@ -15,7 +20,7 @@ VideoEncodeDevice::VideoEncodeDevice(std::weak_ptr<VideoRenderDriver> driver,
       outcome_(std::move(outcome)),
       setting_(std::move(setting)),
       period_(period) {
-    fpsController_.setOutputFPS(1000);  // an upper bound: the encoder sets the pace
+    fpsController_.setOutputFPS(kMostFps);
 }
 
 VideoEncodeDevice::~VideoEncodeDevice() {
@@ -54,8 +59,7 @@ void VideoEncodeDevice::onOutputDevice(VideoRenderDriver& driver, const MediaRen
     if (!availMediaRenderStatus(state.status)) {  // the same frame again, a little later
         ++renderFailCount_;
         failuresInARow_ = state.status == MediaRenderStatus::kFailed ? failuresInARow_ + 1 : 0;
-        constexpr int kMostFailures = 300;  // about a second
-        if (failuresInARow_ > kMostFailures)
+        if (failuresInARow_ > kMostFps)  // for about a second
             outcome_->fail({"renderImageFailed", "a frame of the film can't be drawn"});
         wait(1);
         return;
