@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <random>
 #include <string>
 #include <tuple>
 #include <vector>
@@ -65,8 +66,8 @@ std::vector<short> atSpeed(double speed, bool curve, std::vector<short> wave, in
 
 class SoundAtSpeed : public testing::TestWithParam<std::tuple<double, bool>> {};
 
-// A clap must be heard when it is seen.
-TEST_P(SoundAtSpeed, SetsInAtItsTimeAfterSilence) {
+// A clap must be heard when it is seen, though there is never silence before it.
+TEST_P(SoundAtSpeed, SetsInAtItsTime) {
     const auto [speed, curve] = GetParam();
     constexpr int kClaps = 8;
     std::vector<short> wave;
@@ -75,6 +76,8 @@ TEST_P(SoundAtSpeed, SetsInAtItsTimeAfterSilence) {
         wave.resize(size_t((i * 1.1 + 0.5) * kRate));
         wave.insert(wave.end(), clap.begin(), clap.end());
     }
+    std::mt19937 random(1);
+    for (short& sample : wave) sample = short(sample + int(random() % 1600) - 800);
     const std::vector<short> out = atSpeed(speed, curve, wave);
     for (int i = 0; i < kClaps; ++i) {
         const double due = (i * 1.1 + 0.5) / speed;
