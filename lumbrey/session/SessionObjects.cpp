@@ -171,20 +171,26 @@ void JqPlayerManager::connectFXandFXClip(JqPlayerClip& clip) {
                 if (JqPlayerClip::fileExists(clip.webpPath))
                     sticker->setEng2Webp(clip.webpPath, true);
                 break;
-            case 3:
+            case 3: {
+                const int tracks = timeline_->getAudioTrackCount();
                 sticker->setEng3ConfigPath(folder + "/config.json");
+                // The template has added its music itself.
+                if (timeline_->getAudioTrackCount() > tracks)
+                    clip.audioClip = timeline_->getAudioTrackByIndex(tracks)->getClipByIndex(0);
                 for (int i = 0; i < sticker->getParamsCount(); ++i)
                     addParameter(sticker->getParamsName(getLanguageCode(), i), 0).index = i;
                 break;
+            }
         }
     }
 
     const std::string sound = clip.fxSoundData ? clip.fxSoundData->file : "";
-    if (!sound.empty() && std::filesystem::is_regular_file(folder + "/" + sound)) {
+    if (clip.themeEngineType != 3 && !sound.empty() &&
+        std::filesystem::is_regular_file(folder + "/" + sound)) {
         clip.audioClip = audioTrack_->appendClip(folder + "/" + sound);
         orNone(clip.audioClip).setLoop(true);
-        addParameter("Volume", 1).isVolume = true;
     }
+    if (isAlive(clip.audioClip)) addParameter("Volume", 1).isVolume = true;
     if (isNew(clip)) clip.paramAdjustArray = std::move(parameters);
 }
 

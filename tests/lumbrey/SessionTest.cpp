@@ -452,6 +452,28 @@ TEST(Session, TemplatesLookTheSameWhenTheyComeBack) {
     }
 }
 
+TEST(Session, HearsTheMusicOfATemplateOnce) {
+    const auto session = Session::create();
+    session->film->insertClipAtLast(Session::clip('r'));
+    const std::string folder = temporaryFile("musical");
+    std::filesystem::create_directories(folder);
+    std::filesystem::copy_file(Session::media('g'), folder + "/song.mp4");
+    std::ofstream(folder + "/config.json")
+        << R"({"duration": 2000, "music": {"path": "/song.mp4"}})";
+    const Clip effect = Session::item(Kind::kFx, folder);
+    const auto loudness = [&] {
+        return Session::tone(Session::sound(session->exported()), 1, 800);
+    };
+    session->film->insertClipAtLast(effect);
+    const double once = Session::tone(Session::sound(Session::media('g')), 1, 800);
+    EXPECT_NEAR(loudness(), once, once / 10);
+    session->film->removeClip(effect);
+    session->film->insertClipAtLast(effect);
+    EXPECT_NEAR(loudness(), once, once / 10);
+    effect->audioClip->setVolume(0);
+    EXPECT_LT(loudness(), once / 100);
+}
+
 TEST(Session, GivesPhotosATime) {
     const auto session = Session::create();
     JqPlayerManager& film = *session->film;
