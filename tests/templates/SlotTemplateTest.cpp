@@ -210,6 +210,8 @@ TEST_F(SlotTemplateTest, ShowsTheUsersSizesAndGradients) {
     };
     title.setFloatVal("fontsize", 120);
     const Ink large = look(1);
+    title.setFloatVal("fontsize", 0);  // the template's, which is that
+    EXPECT_EQ(look(1).size, large.size);
     title.setFloatVal("fontsize", 70);
     const Ink small = look(1);
     EXPECT_LT(small.size, large.size / 2);

@@ -15,7 +15,11 @@ constexpr int kFirstText = 80000;  // the slot's number
 using Text = TextPainterAttribute;
 
 constexpr std::pair<const char*, void (*)(UserParam&, const PropValue&)> kTextProps[] = {
-    {"fontsize", [](auto& param, auto& value) { param.textSize = int(value.getFloatValue(-1)); }},
+    {"fontsize",
+     [](auto& param, auto& value) {
+         const int size = int(std::clamp(value.getFloatValue(-1), 0.0, 1000.0));
+         param.textSize = size ? std::optional(size) : std::nullopt;
+     }},
     // Pixels, for letters of the 100 that captions usually have.
     {"kern",
      [](auto& param, auto& value) { param.charSpacing = float(value.getFloatValue(-1) / 100); }},
