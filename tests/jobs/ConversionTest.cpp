@@ -219,13 +219,15 @@ TEST(Conversion, JoinsPicturesOfAllShapes) {
 }
 
 TEST(Relooper, RepeatsTheFilmUntilTheSoundEnds) {
-    const std::string film =
-        makeMedia("three.mp4", "-i " + fixture("bars.mp4") + " -t 3 -an -bf 2");
+    const std::string three = "-i " + fixture("bars.mp4") + " -t 3 -an -c:v libx264 -bf 2 ";
+    const std::string plain = makeMedia("three.mp4", three);
+    const std::string sparse = makeMedia("three.vob", three);  // few of its pictures have a time
     const std::string music = makeMedia("ten.m4a", "-i " + fixture("sound.flac") + " -t 10");
     const std::string wav = makeMedia("ten.wav", "-i " + music);
     for (const std::string& sound : {music, wav})
-        for (const int64_t cut : {0, 1'000'000}) {
-            SCOPED_TRACE(sound + " over a film from " + std::to_string(cut));
+        for (const auto& [film, cut] :
+             {std::pair(plain, 0), std::pair(plain, 1'000'000), std::pair(sparse, 0)}) {
+            SCOPED_TRACE(sound + " over " + film + " from " + std::to_string(cut));
             const std::string out = temporaryFile("looped.mp4");
             const auto desc = describe<VideoReloopDesc>({sound}, out);
             desc->video = JobInput(film);

@@ -90,7 +90,8 @@ bool VideoRelooper::chooseFormats() {
 
 std::shared_ptr<PacketConverter> VideoRelooper::openVideo() {
     JobInput& film = desc_->video;
-    if (!mediaInfo_NeedTranscodeVideo(film.info) && !film.needTrim())
+    if (!mediaInfo_NeedTranscodeVideo(film.info) && mediaInfo_AllPicturesTimed(film.info) &&
+        !film.needTrim())
         return copyStream(film, false);
     auto converter = std::make_shared<VideoConverter>(film, videoFormat_, vsetting_, stopQuery());
     if (converter->prepareConvert()) return converter;

@@ -272,6 +272,10 @@ bool mediaInfo_SeekIsValid(const MediaInfo& info) {
     return !isContainer(info, "mp3") && !isContainer(info, "mpegts") && !isContainer(info, "aac");
 }
 
+bool mediaInfo_AllPicturesTimed(const MediaInfo& info) {
+    return !isContainer(info, "mpeg");
+}
+
 bool mediaInfo_NeedTranscode(const MediaInfo& info) {
     return mediaInfo_NeedTranscodeAudio(info) || mediaInfo_NeedTranscodeVideo(info);
 }

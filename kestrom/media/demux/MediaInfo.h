@@ -61,6 +61,7 @@ int64_t mediainfo_MediaDuration(const MediaInfo& info);  // of the video where i
 float mediaInfo_GopSize(const MediaInfo& info);          // seconds between key frames
 int mediaInfo_ACodecFrameDurationMs(const MediaInfo& info);
 bool mediaInfo_SeekIsValid(const MediaInfo& info);
+bool mediaInfo_AllPicturesTimed(const MediaInfo& info);  // else they must be decoded
 
 // Whether an MP4 file that phones play needs a new encoding of the stream.
 bool mediaInfo_NeedTranscode(const MediaInfo& info);
