@@ -143,6 +143,8 @@ public:
     void setMinDuration(double seconds);
 
     // The place in the film; without the transitions, what the item shares with no neighbour.
+    // What lies over the clips lasts as long as the film, and ends ages later, until it gets an
+    // end.
     double clipInTrackIn() const;
     double clipInTrackOut() const;
     void setClipInTrackIn(double seconds);

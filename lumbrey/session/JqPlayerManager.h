@@ -68,6 +68,7 @@ public:
     using CloudCallback = std::function<void(const std::vector<platform::PhotoLibrary::Asset>&,
                                              bool any, const Clips& items)>;
 
+    // Turns the log up to information: a host that wants less of it says so afterwards.
     static std::shared_ptr<JqPlayerManager> create();
     ~JqPlayerManager() override;
 
@@ -177,13 +178,13 @@ public:
     // Shows the film in a view and gives it the view's shape.
     void setPrepareView(const std::shared_ptr<platform::View>& view);
     const std::shared_ptr<UxLiveWindow>& window();   // what is put into the view
-    void setTimelineWindowSize(lumbrey::Size size);  // the film's shape
+    void setTimelineWindowSize(lumbrey::Size size);  // the film's shape; an empty one is ignored
     void changeWindowSize(lumbrey::Size size) { setTimelineWindowSize(size); }
     // The largest part of a rectangle that suits the shapes of the clips.
     static lumbrey::Rect createPreviewViewRect(lumbrey::Rect rect, const Clips& clips);
 
     // Pictures are drawn, and positions told, while the view is in a window. Elsewhere the film is
-    // only heard.
+    // only heard. At its end it stays there until it is sought.
     void playerManagerPlay();
     void playerManagerPause();
     void playerManagerStop();

@@ -2,7 +2,7 @@
 #include "platform/MainQueue.h"
 
 void JqPlayerManager::startExportWithSettings(const std::shared_ptr<JqExportData>& settings) {
-    if (isExporting()) {  // which goes on
+    if (isExporting() || !settings) {
         platform::MainQueue::post([host = playExportDelegate] {
             if (const auto listener = host.lock()) listener->jqplayerExportError();
         });

@@ -36,6 +36,7 @@ void JqPlayerManager::takeShapeOfView() {
 }
 
 void JqPlayerManager::setTimelineWindowSize(Size size) {
+    if (!(size.width >= 1 && size.height >= 1)) return;
     filmSize = size;
     timeline_->changeVideoSize(int(size.width), int(size.height));
 }

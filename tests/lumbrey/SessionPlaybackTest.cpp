@@ -26,6 +26,7 @@ TEST(SessionPlayback, ShowsTheFilmInAView) {
     const auto early = viewOf(0, 0);
     film.setPrepareView(early);
     EXPECT_EQ(film.renderViewSize, lumbrey::Size());
+    film.setTimelineWindowSize(early->size());
     EXPECT_NEAR(film.getContext()->getTimeline()->getVideoAspect(), 16.0 / 9, 0.01);
     early->resize({100, 100});
     EXPECT_EQ(film.renderViewSize, (lumbrey::Size{100, 100}));
@@ -114,6 +115,9 @@ TEST(SessionPlayback, GoesOnAfterEachEndOfAnExport) {
     EXPECT_EQ(film.getErrorText(), "/no such folder/film.mp4: there is no folder /no such folder");
     expectToPlay();
     EXPECT_EQ(outcome(""), "0 ends, 1 errors");
+    session->errors = 0;
+    film.startExportWithSettings(nullptr);
+    EXPECT_TRUE(session->waitFor([&] { return session->errors == 1; }));
 
     signal(SIGXFSZ, SIG_IGN);
     rlimit before{};
