@@ -162,8 +162,8 @@ void JqForwardAndUndoTools::recordeAudioToTextWithDeleteTextObjArray(const Clips
     tellOfEdit();
 }
 
-void JqForwardAndUndoTools::recordeAudioToTextWithDeleteBatchArray(const Clips& made) {
-    append(Type::BatchAudioToText)->deleteTextArray = made;
+void JqForwardAndUndoTools::recordeAudioToTextWithDeleteBatchArray(const Clips& removed) {
+    append(Type::BatchAudioToText)->deleteTextArray = removed;
     tellOfEdit();
 }
 

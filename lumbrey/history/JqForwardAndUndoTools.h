@@ -62,9 +62,9 @@ public:
                                                      const Place& from, const Place& to,
                                                      JqPlayerManager& film, bool needReloadIndex);
 
-    // Subtitles were made from speech, in place of others; or many at once.
+    // Subtitles were made from speech, in place of others; or many of them were removed.
     void recordeAudioToTextWithDeleteTextObjArray(const Clips& removed, const Clips& added);
-    void recordeAudioToTextWithDeleteBatchArray(const Clips& made);
+    void recordeAudioToTextWithDeleteBatchArray(const Clips& removed);
 
     // --- Undo and redo ---
 

@@ -46,8 +46,9 @@ struct EditedFilm {
         film.removeCurrentTheme();
         film.themeEngineType = 0;
     }
-    void tellOfTransition(int type, const Clip& transition) {
-        history.recordeTransitionChangedWithType(type, transition, film, 0);
+    int placeOf(const Clip& clip) const {
+        const Clips track = film.mainTrackVideoArray();
+        return int(std::ranges::find(track, clip) - track.begin());
     }
     static Clip make(int kind) {
         const bool isFilm = kind <= Kind::kSound || kind == Kind::kPipVideo;

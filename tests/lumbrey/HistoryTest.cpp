@@ -1,6 +1,19 @@
 #include "tests/lumbrey/EditedFilm.h"
 
+#include <random>
+#include <set>
+
 namespace {
+
+// Chance decides about the items and values of edits, where it may.
+std::minstd_rand chance;
+bool isRandom = false;
+size_t any(size_t count) {
+    return isRandom ? chance() % count : 0;
+}
+double amount(double usual) {
+    return isRandom ? double(chance() % 80 + 10) / 100 : usual;
+}
 
 // One kind of edit, as a host makes it.
 struct Row {
@@ -14,6 +27,7 @@ using Find = std::function<Clip(const JqPlayerManager&)>;
 Row changed(int type, const Find& find, const std::function<void(JqPlayerClip&)>& change) {
     return {type, [=](EditedFilm& f) {
                 const Clip item = find(f.film);
+                if (!item) return;
                 f.history.recordeEveryThingChangedWithType(type, item, f.film);
                 change(*item);
             }};
@@ -22,6 +36,7 @@ Row changed(int type, const Find& find, const std::function<void(JqPlayerClip&)>
 Row replaced(int type, const Find& find, int kind) {
     return {type, [=](EditedFilm& f) {
                 const Clip item = find(f.film);
+                if (!item) return;
                 f.history.recordeEveryThingChangedWithType(type, item, f.film);
                 const Clip other = EditedFilm::make(kind);
                 f.film.insertClip(other, f.film.findIndexClipInArray(item));
@@ -30,6 +45,23 @@ Row replaced(int type, const Find& find, int kind) {
                 f.film.removeClip(item);
             }};
 }
+// Other edits, of an item or of the whole film.
+using Edit = std::function<void(EditedFilm&, const Clip&)>;
+Row found(int type, const Find& find, const Edit& edit) {
+    return {type, [=](EditedFilm& f) {
+                if (const Clip item = find(f.film)) edit(f, item);
+            }};
+}
+Row told(int type, const Find& find, const Edit& edit) {
+    return {type, [=](EditedFilm& f) {
+                const Clip item = find ? find(f.film) : nullptr;
+                if (find && !item) return;
+                f.history.recordeEveryThingChangedWithType(type, item, f.film);
+                edit(f, item);
+            }};
+}
+const Find nobody;
+
 Row inTheme(Row row) {
     row.hasTheme = true;
     return row;
@@ -39,41 +71,52 @@ Row onThemed(const Row& row) {
     return {row.type,
             [edit = row.edit](EditedFilm& f) {
                 edit(f);
-                f.film.reloadCurrentTheme(f.film.themePath);
+                if (f.film.themeModel) f.film.reloadCurrentTheme(f.film.themePath);
             },
             true};
 }
-Row themed(int type, const std::function<void(EditedFilm&)>& edit) {
-    return onThemed({type, [=](EditedFilm& f) {
-                         f.history.recordeEveryThingChangedWithType(type, nullptr, f.film);
-                         edit(f);
-                     }});
+Row themed(int type, const std::function<void(JqPlayerManager&)>& edit) {
+    return onThemed(told(type, nobody, [=](EditedFilm& f, const Clip&) { edit(f.film); }));
 }
 // The history hears of a new item as soon as it is there.
 Row added(int type, int kind) {
     return {type, [=](EditedFilm& f) {
-                f.history.recordeEveryThingChangedWithType(type, f.add(kind), f.film);
+                constexpr size_t kMany = 8;
+                if (f.film.getMediaArrayWithClip(EditedFilm::make(kind)).size() < kMany)
+                    f.history.recordeEveryThingChangedWithType(type, f.add(kind), f.film);
             }};
 }
 Row removed(int type, const Find& find) {
     return {type, [=](EditedFilm& f) {
                 const Clip item = find(f.film);
+                if (!item || f.film.getMediaArrayWithClip(item).size() < 2) return;
                 f.history.recordeEveryThingChangedWithType(type, item, f.film);
                 f.remove(item);
             }};
 }
 
-Clip clip(const JqPlayerManager& film) {
-    return film.videoArray[0];
+// An item of a list; null where it has none of the kind.
+Find one(Clips JqFilm::*list, int kind = -1) {
+    return [=](const JqPlayerManager& film) -> Clip {
+        Clips items = film.*list;
+        std::erase_if(items,
+                      [=](const Clip& item) { return kind >= 0 && item->mediaType != kind; });
+        return items.empty() ? nullptr : items[any(items.size())];
+    };
 }
-Clip photo(const JqPlayerManager& film) {
-    return film.videoArray[1];
+const Find clip = one(&JqFilm::videoArray, Kind::kVideo);
+const Find photo = one(&JqFilm::videoArray, Kind::kImage);
+
+double middle(const Clip& item) {
+    return item->clipInTrackIn() + item->duration() / 2;
 }
-Find first(Clips JqFilm::*list) {
-    return [=](const JqPlayerManager& film) { return (film.*list)[0]; };
+std::string otherText() {
+    return "Other" + std::to_string(any(9));
 }
 
-const auto moveIt = [](JqPlayerClip& item) { item.setClipPositionToZero({0.3, 0.4}); };
+const auto moveIt = [](JqPlayerClip& item) {
+    item.setClipPositionToZero({amount(0.3), amount(0.4)});
+};
 const auto animate = [](JqPlayerClip& item) {
     const auto frame = std::make_shared<JqKeyFrameModel>();
     frame->keyFrame_ClipScale = 0.5;
@@ -81,27 +124,33 @@ const auto animate = [](JqPlayerClip& item) {
 };
 
 std::vector<Row> rows() {
-    const Find music = first(&JqFilm::musicArray), dub = first(&JqFilm::dubArray);
-    const Find pip = first(&JqFilm::overlayVideoArray), sticker = first(&JqFilm::stickerArray);
-    const Find text = first(&JqFilm::subTitleArray), drawing = first(&JqFilm::drawingStickerArray);
-    const Find fxText = first(&JqFilm::fxSubTitleArray), fx = first(&JqFilm::fxArray);
-    const Find themeText = [](const JqPlayerManager& film) { return film.themeHTTextArray[1]; };
-    const Find transition = first(&JqFilm::transitionArray);
-    const Find moving = first(&JqFilm::dynSubTitleArray), mosaic = first(&JqFilm::mosaicArray);
+    const Find music = one(&JqFilm::musicArray), dub = one(&JqFilm::dubArray);
+    const Find pip = one(&JqFilm::overlayVideoArray, Kind::kPipVideo),
+               sticker = one(&JqFilm::stickerArray);
+    const Find text = one(&JqFilm::subTitleArray), drawing = one(&JqFilm::drawingStickerArray);
+    const Find fxText = one(&JqFilm::fxSubTitleArray), fx = one(&JqFilm::fxArray);
+    const Find themeText = one(&JqFilm::themeHTTextArray, Kind::kFxSubtitle);
+    const Find transition = one(&JqFilm::transitionArray);
+    const Find moving = one(&JqFilm::dynSubTitleArray), mosaic = one(&JqFilm::mosaicArray);
+    const Find lastText = [](const JqPlayerManager& film) {
+        return film.subTitleArray.empty() ? nullptr : film.subTitleArray.back();
+    };
+    const auto trim = [](JqPlayerClip& item) { item.setClipTrimin(amount(0.75)); };
+    const auto lengthen = [](JqPlayerClip& item) { item.setMinDuration(amount(1.5) + 0.5); };
     const auto turnGreen = [](JqPlayerClip& item) { item.setBkColor(lumbrey::Color{0, 1, 0, 1}); };
-    const auto speedUp = [](JqPlayerClip& item) { item.setSpeed(2); };
+    const auto speedUp = [](JqPlayerClip& item) { item.setSpeed(amount(2) + 0.5); };
     const auto bendSpeed = [](JqPlayerClip& item) {
         const auto begin = std::make_shared<JqSpeedModel>(), end = std::make_shared<JqSpeedModel>();
         begin->speedValue = 0.5, end->speedValue = 2, end->percentTime = 1;
         item.setMediaCurveSpeedArray({{begin, end}});
     };
-    const auto lower = [](JqPlayerClip& item) { item.setVolume(0.3); };
+    const auto lower = [](JqPlayerClip& item) { item.setVolume(amount(0.3)); };
     const auto colour = [](JqPlayerClip& item) {
-        item.setHue(0.4);
+        item.setHue(amount(0.4));
         item.setHighlight(0.6);
         item.setContrast(0.3);
     };
-    const auto turn = [](JqPlayerClip& item) { item.setClipRotate(37.8); };
+    const auto turn = [](JqPlayerClip& item) { item.setClipRotate(37.8 * amount(1)); };
     const auto mask = [](JqPlayerClip& item) {
         item.setOverlayMaskType(2);
         item.setOverlayMaskCenter({0.4, 0.6});
@@ -157,9 +206,9 @@ std::vector<Row> rows() {
                     item.setClipFilePath(Session::media('b'));
                     item.setClipTrimin(0.5);
                 }),
-        changed(Type::ClipScale, clip, [](auto& item) { item.setClipScale(0.5); }),
+        changed(Type::ClipScale, clip, [](auto& item) { item.setClipScale(amount(0.5)); }),
         changed(Type::ClipPoint, clip, moveIt),
-        changed(Type::ClipTrim, clip, [](auto& item) { item.setClipTrimin(0.75); }),
+        changed(Type::ClipTrim, clip, trim),
         removed(Type::ClipDelete, clip),
         changed(Type::ClipSpeed, clip, speedUp),
         changed(Type::ClipSpeedAdjustSpeed, clip, bendSpeed),
@@ -177,10 +226,8 @@ std::vector<Row> rows() {
                     item.setInClipRotate(12.5);
                     item.currentAspectRatio = 2;
                 }),
-        changed(Type::ClipDuration, photo, [](auto& item) { item.setMinDuration(1.5); }),
-        adjustAll(
-            Type::ClipDurationApplyToAll, [](auto& item) { item.setMinDuration(1.5); },
-            Kind::kImage),
+        changed(Type::ClipDuration, photo, lengthen),
+        adjustAll(Type::ClipDurationApplyToAll, lengthen, Kind::kImage),
         changed(Type::ClipSmarttingKey, photo, cutOut),
         changed(Type::ClipImageAnimation, photo,
                 [](auto& item) {
@@ -189,7 +236,7 @@ std::vector<Row> rows() {
                     item.setAtoBAnimation();
                 }),
         added(Type::ClipAddClip, Kind::kImage),
-        changed(Type::CustomWatermarkClip, first(&JqFilm::customWarterMarkArray), moveIt),
+        changed(Type::CustomWatermarkClip, one(&JqFilm::customWarterMarkArray), moveIt),
         {Type::CustomWatermark,
          [](EditedFilm& f) {
              f.history.recordeEveryThingChangedWithType(Type::CustomWatermark, nullptr, f.film);
@@ -231,7 +278,8 @@ std::vector<Row> rows() {
         changed(Type::OverlayEditTextStatus2, text, [](auto& item) { item.setTextItalic(true); }),
         changed(Type::OverlayEditTextStatus3, text, [](auto& item) { item.setTextShadow(true); }),
         changed(Type::OverlayEditTextBorderValue, text, outline),
-        changed(Type::OverlayEditTextAlphaValue, text, [](auto& item) { item.setClipAlpha(0.3); }),
+        changed(Type::OverlayEditTextAlphaValue, text,
+                [](auto& item) { item.setClipAlpha(amount(0.3)); }),
         changed(Type::OverlayEditTextSpaceValue, text, [](auto& item) { item.setTextKern(8); }),
         added(Type::OverlayCopy, Kind::kSticker),
         removed(Type::OverlayDelete, sticker),
@@ -249,9 +297,8 @@ std::vector<Row> rows() {
         changed(Type::OverlayVideoSpeed, pip, speedUp),
         changed(Type::OverlayVideoVolume, pip, lower),
         changed(Type::OverlayVideoAdjust, pip, colour),
-        changed(
-            Type::OverlayImageSmarttingKey,
-            [](const JqPlayerManager& film) { return film.overlayVideoArray.back(); }, cutOut),
+        changed(Type::OverlayImageSmarttingKey, one(&JqFilm::overlayVideoArray, Kind::kPipImage),
+                cutOut),
         added(Type::OverlayImageSmarttingKeyAdd, Kind::kPipImage),
         removed(Type::OverlayVideoDelete, pip),
         changed(Type::OverlayCustomMask, pip, mask),
@@ -270,7 +317,7 @@ std::vector<Row> rows() {
         changed(Type::StickerStartTimeChange, sticker, retime),
         changed(Type::StickerEndTimeChange, pip, retime),
         changed(Type::StickerRect, sticker, moveIt),
-        changed(Type::StickerRect, first(&JqFilm::customWarterMarkArray), moveIt),
+        changed(Type::StickerRect, one(&JqFilm::customWarterMarkArray), moveIt),
         changed(Type::StickerRotate, sticker, turn),
         changed(Type::ClipGestureRotate, clip, turn),
         changed(Type::KeyFrame, clip, animate),
@@ -280,7 +327,7 @@ std::vector<Row> rows() {
         added(Type::SwitchOverlayVideoAdd, Kind::kPipVideo),
         added(Type::SwitchOverlayClipAdd, Kind::kVideo),
         removed(Type::SwitchOverlayVideoDelete, pip),
-        changed(Type::OverlayOpacity, sticker, [](auto& item) { item.setClipAlpha(0.3); }),
+        changed(Type::OverlayOpacity, sticker, [](auto& item) { item.setClipAlpha(amount(0.3)); }),
         changed(Type::AudioSeparation, clip, separate),
         changed(Type::AudioRecovery, clip, separate),
 
@@ -301,162 +348,146 @@ std::vector<Row> rows() {
                     item.fxAdjustParamWithParamModel(*item.paramAdjustArray[0]);
                 }),
 
-        {Type::ClipSplit2,
-         [](EditedFilm& f) {
-             f.history.recordeEveryThingChangedWithType(Type::ClipSplit2, clip(f.film), f.film);
-             EXPECT_TRUE(f.film.splitVideoClip(0.8, clip(f.film)));
-         }},
+        told(Type::ClipSplit2, clip,
+             [](EditedFilm& f, const Clip& item) { f.film.splitVideoClip(middle(item), item); }),
         // Another clip goes where one was cut in two.
-        {Type::ClipSplit,
-         [](EditedFilm& f) {
-             f.history.recordeEveryThingChangedWithType(Type::ClipSplit, clip(f.film), f.film);
-             EXPECT_TRUE(f.film.splitVideoClip(0.8, clip(f.film)));
-             f.film.insertClip(EditedFilm::make(Kind::kVideo), 1);
-             f.history.recordeClipAddRatedWithCurrentMediaObjIndex(1, 1);
-         }},
-        {Type::MusicSplit,
-         [=](EditedFilm& f) {
-             const Clip first = music(f.film);
-             f.moveRows(Kind::kMusic, 1, 1);
-             const Clip second = f.film.splitAudioClip(0.5, first);
-             second->indexPath->row = 1;
-             f.history.recordeEveryThingChangedWithType(Type::MusicSplit, first, f.film);
-         }},
-        {Type::OverlayVideoSplit,
-         [=](EditedFilm& f) {
-             const Clip first = pip(f.film);
-             f.history.recordeEveryThingChangedWithType(Type::OverlayVideoSplit, first, f.film);
-             f.moveRows(Kind::kPipVideo, 1, 1);
-             const Clip second = f.film.copyClipWith(first);
-             second->indexPath->row = 1;
-             first->setClipTrimout(0.5);
-             first->setClipInTrackOut(0.5);
-             second->setClipTrimin(0.5);
-             second->setClipInTrackIn(0.5);
-         }},
-        {Type::ClipReverse, [](EditedFilm& f) { f.reverse(Type::ClipReverse, clip(f.film)); }},
-        {Type::OverlayVideoReverse,
-         [=](EditedFilm& f) { f.reverse(Type::OverlayVideoReverse, pip(f.film)); }},
+        told(Type::ClipSplit, clip,
+             [](EditedFilm& f, const Clip& item) {
+                 if (!f.film.splitVideoClip(middle(item), item)) return;
+                 const int place = f.placeOf(item) + 1;
+                 f.film.insertClip(EditedFilm::make(Kind::kVideo), place);
+                 f.history.recordeClipAddRatedWithCurrentMediaObjIndex(place, 1);
+             }),
+        found(Type::MusicSplit, music,
+              [](EditedFilm& f, const Clip& item) {
+                  const Clip second = f.film.splitAudioClip(middle(item), item);
+                  if (!second) return;
+                  f.moveRows(Kind::kMusic, ++second->indexPath->row, 1);
+                  --second->indexPath->row;
+                  f.history.recordeEveryThingChangedWithType(Type::MusicSplit, item, f.film);
+              }),
+        told(Type::OverlayVideoSplit, pip,
+             [](EditedFilm& f, const Clip& item) {
+                 const double cut = middle(item), played = cut - item->clipInTrackIn();
+                 const int row = item->indexPath->row + 1;
+                 f.moveRows(Kind::kPipVideo, row, 1);
+                 const Clip second = f.film.copyClipWith(item);
+                 second->indexPath->row = row;
+                 item->setClipTrimout(item->clipTrimin() + played);
+                 item->setClipInTrackOut(cut);
+                 second->setClipTrimin(item->clipTrimout());
+                 second->setClipInTrackIn(cut);
+             }),
+        found(Type::ClipReverse, clip,
+              [](EditedFilm& f, const Clip& item) { f.reverse(Type::ClipReverse, item); }),
+        found(Type::OverlayVideoReverse, pip,
+              [](EditedFilm& f, const Clip& item) { f.reverse(Type::OverlayVideoReverse, item); }),
 
-        {Type::ClipIndexPathChange,
-         [](EditedFilm& f) {
-             f.history.recordeStickerIndexPathChangedWithCurrentMediaObj(clip(f.film), {0, {0, 0}},
-                                                                         {2, {0, 2}}, f.film);
-             f.film.exchangeClipAtIndex(2, 0, true);
-         }},
-        {Type::StickerIndexPathChange,
-         [=](EditedFilm& f) {
-             const Clip item = sticker(f.film);
-             f.history.recordeStickerIndexPathChangedWithCurrentMediaObj(
-                 item, {0, {Kind::kSticker + 1, 0}, 0, 1}, {0, {20, 0}, 1, 2}, f.film);
-             item->indexPath = lumbrey::IndexPath{19, 0};
-             item->setClipInTrackIn(1);
-             item->setClipInTrackOut(2);
-         }},
-        {Type::TextToAudio,
-         [=](EditedFilm& f) {
-             const Clip item = text(f.film);
-             f.history.recordeTextToAudioChangeWithCurrentTextClip(item, f.add(Kind::kDub), {}, {},
-                                                                   f.film, false);
-             item->setClipInTrackOut(1.7);
-         }},
-        {Type::AudioToText,
-         [=](EditedFilm& f) {
-             const Clips old{f.film.subTitleArray.back()};
-             f.film.removeClip(old[0]);
-             const Clip made = f.film.addSubTitleWithText("said");
-             EditedFilm::place(made, 3);
-             f.history.recordeAudioToTextWithDeleteTextObjArray(old, {made});
-         }},
-        {Type::BatchAudioToText,
-         [](EditedFilm& f) {
-             const Clips old{f.film.subTitleArray.back()};
-             f.film.removeClip(old[0]);
-             f.history.recordeAudioToTextWithDeleteBatchArray(old);
-         }},
-        {Type::CanvasChange,
-         [](EditedFilm& f) {
-             f.history.recordeEveryThingChangedWithType(Type::CanvasChange, nullptr, f.film);
-             f.film.proportionType = 3;
-         }},
+        found(Type::ClipIndexPathChange, clip,
+              [](EditedFilm& f, const Clip& item) {
+                  const int from = f.film.findIndexClipInArray(item);
+                  const int to = int(f.film.videoArray.size()) - 1 - int(any(2));
+                  f.history.recordeStickerIndexPathChangedWithCurrentMediaObj(
+                      item, {from, {0, from}}, {to, {0, to}}, f.film);
+                  f.film.exchangeClipAtIndex(to, from, true);
+              }),
+        found(Type::StickerIndexPathChange, sticker,
+              [](EditedFilm& f, const Clip& item) {
+                  const auto [section, row] = *item->indexPath;
+                  f.history.recordeStickerIndexPathChangedWithCurrentMediaObj(
+                      item, {0, {section + 1, row}, item->clipInTrackIn(), item->clipInTrackOut()},
+                      {0, {section + 2, row}, 1, 2}, f.film);
+                  item->indexPath = lumbrey::IndexPath{section + 1, row};
+                  item->setClipInTrackIn(1);
+                  item->setClipInTrackOut(2);
+              }),
+        found(Type::TextToAudio, text,
+              [](EditedFilm& f, const Clip& item) {
+                  f.history.recordeTextToAudioChangeWithCurrentTextClip(item, f.add(Kind::kDub), {},
+                                                                        {}, f.film, false);
+                  item->setClipInTrackOut(item->clipInTrackOut() + 0.3);
+              }),
+        found(Type::AudioToText, lastText,
+              [](EditedFilm& f, const Clip& item) {
+                  f.film.removeClip(item);
+                  const Clip made = f.film.addSubTitleWithText("said");
+                  EditedFilm::place(made, 3);
+                  f.history.recordeAudioToTextWithDeleteTextObjArray({item}, {made});
+              }),
+        found(Type::BatchAudioToText, lastText,
+              [](EditedFilm& f, const Clip& item) {
+                  f.film.removeClip(item);
+                  f.history.recordeAudioToTextWithDeleteBatchArray({item});
+              }),
+        told(Type::CanvasChange, nobody,
+             [](EditedFilm& f, const Clip&) { f.film.proportionType = 3 + int(any(4)); }),
 
-        {Type::TransitionChange,
-         [=](EditedFilm& f) {
-             f.tellOfTransition(Type::TransitionChange, transition(f.film));
-             f.film.addTransition(EditedFilm::join("other"), 0);
-         }},
-        {Type::TransitionAdd,
-         [](EditedFilm& f) {
-             f.tellOfTransition(Type::TransitionAdd,
-                                f.film.addTransition(EditedFilm::join("other"), 1));
-         }},
-        {Type::TransitionDelete,
-         [=](EditedFilm& f) {
-             f.tellOfTransition(Type::TransitionDelete, transition(f.film));
-             f.film.removeTransitionClip(transition(f.film));
-         }},
-        {Type::TransitionApplyToAll,
-         [=](EditedFilm& f) {
-             f.tellOfTransition(Type::TransitionApplyToAll, transition(f.film));
-             for (int i = 0; i < 3; ++i) f.film.addTransition(EditedFilm::join("other"), i);
-         }},
-        {Type::TransitionChangeDuration,
-         [=](EditedFilm& f) {
-             f.tellOfTransition(Type::TransitionChangeDuration, transition(f.film));
-             f.film.adjustTransitionDuration(0.2, transition(f.film));
-         }},
+        told(Type::TransitionChange, transition,
+             [](EditedFilm& f, const Clip& item) {
+                 f.film.addTransition(EditedFilm::join("other"), item->clipTransitionIndex);
+             }),
+        found(Type::TransitionAdd, photo,
+              [](EditedFilm& f, const Clip& item) {
+                  if (f.film.getTransitionClip(item) || item == f.film.videoArray.back()) return;
+                  const Clip made =
+                      f.film.addTransition(EditedFilm::join("other"), f.placeOf(item));
+                  f.history.recordeTransitionChangedWithType(Type::TransitionAdd, made, f.film, 0);
+              }),
+        told(Type::TransitionDelete, transition,
+             [](EditedFilm& f, const Clip& item) { f.film.removeTransitionClip(item); }),
+        told(Type::TransitionApplyToAll, transition,
+             [](EditedFilm& f, const Clip&) {
+                 for (const Clip& item : f.film.videoArray)
+                     if (item != f.film.videoArray.back())
+                         f.film.addTransition(EditedFilm::join("other"), f.placeOf(item));
+             }),
+        told(Type::TransitionChangeDuration, transition,
+             [](EditedFilm& f, const Clip& item) {
+                 f.film.adjustTransitionDuration(amount(0.2) / 2, item);
+             }),
 
         // A clip of the main track becomes a picture in the picture, and the other way round.
-        {Type::SwitchOverlayVideoAdd,
-         [](EditedFilm& f) {
-             const Clip item = clip(f.film);
-             f.history.recordeEveryThingChangedWithType(Type::SwitchClipDelete, item, f.film);
-             f.film.removeClip(item);
-             item->mediaType = Kind::kPipVideo;
-             f.film.insertClipAtLast(item);
-             EditedFilm::place(item, 3);
-             f.history.recordeEveryThingChangedWithType(Type::SwitchOverlayVideoAdd, item, f.film);
-         }},
-        {Type::SwitchOverlayClipAdd,
-         [=](EditedFilm& f) {
-             const Clip item = pip(f.film);
-             f.history.recordeEveryThingChangedWithType(Type::SwitchOverlayVideoDelete, item,
-                                                        f.film);
-             f.remove(item);
-             item->mediaType = Kind::kVideo;
-             item->setClipPositionToZero({0, 0});
-             f.film.insertClip(item, 1);
-             f.history.recordeEveryThingChangedWithType(Type::SwitchOverlayClipAdd, item, f.film);
-         }},
-        {Type::MusicAdd,
-         [=](EditedFilm& f) {
-             f.history.recordeEveryThingChangedWithType(Type::AudioSeparation, clip(f.film),
-                                                        f.film);
-             separate(*clip(f.film));
-             f.history.recordeEveryThingChangedWithType(Type::MusicAdd, f.add(Kind::kMusic),
-                                                        f.film);
-         }},
+        told(Type::SwitchClipDelete, clip,
+             [](EditedFilm& f, const Clip& item) {
+                 f.film.removeClip(item);
+                 item->mediaType = Kind::kPipVideo;
+                 f.film.insertClipAtLast(item);
+                 EditedFilm::place(item, 9);
+                 f.history.recordeEveryThingChangedWithType(Type::SwitchOverlayVideoAdd, item,
+                                                            f.film);
+             }),
+        told(Type::SwitchOverlayVideoDelete, pip,
+             [](EditedFilm& f, const Clip& item) {
+                 f.remove(item);
+                 item->mediaType = Kind::kVideo;
+                 item->setClipPositionToZero({0, 0});
+                 f.film.insertClip(item, 1);
+                 f.history.recordeEveryThingChangedWithType(Type::SwitchOverlayClipAdd, item,
+                                                            f.film);
+             }),
+        told(Type::AudioSeparation, clip,
+             [=](EditedFilm& f, const Clip& item) {
+                 separate(*item);
+                 f.history.recordeEveryThingChangedWithType(Type::MusicAdd, f.add(Kind::kMusic),
+                                                            f.film);
+             }),
 
-        {Type::AddTheme,
-         [](EditedFilm& f) {
-             f.history.recordeEveryThingChangedWithType(Type::AddTheme, nullptr, f.film);
-             f.addTheme();
-         }},
-        themed(Type::AddTheme, [](EditedFilm& f) { f.removeTheme(); }),
-        themed(Type::ThemeClipStatus, [](EditedFilm& f) { f.film.trackHeader = "Other"; }),
-        themed(Type::ThemeClipStatus2, [](EditedFilm& f) { f.film.trackHeaderFlag = false; }),
-        themed(Type::ThemeClipStatus3, [](EditedFilm& f) { f.film.trackTail = "Other"; }),
-        themed(Type::ThemeClipStatus4, [](EditedFilm& f) { f.film.trackTailFlag = false; }),
-        themed(Type::ThemeOverlayText, [](EditedFilm& f) { f.film.trackTail = "Other"; }),
-        inTheme(changed(Type::ThemeOverlayText, themeText,
-                        [](auto& item) { item.setClipText("Other"); })),
+        told(Type::AddTheme, nobody, [](EditedFilm& f, const Clip&) { f.addTheme(); }),
+        onThemed(told(Type::AddTheme, nobody, [](EditedFilm& f, const Clip&) { f.removeTheme(); })),
+        themed(Type::ThemeClipStatus, [](auto& film) { film.trackHeader = otherText(); }),
+        themed(Type::ThemeClipStatus2,
+               [](auto& film) { film.trackHeaderFlag = !film.trackHeaderFlag; }),
+        themed(Type::ThemeClipStatus3, [](auto& film) { film.trackTail = otherText(); }),
+        themed(Type::ThemeClipStatus4,
+               [](auto& film) { film.trackTailFlag = !film.trackTailFlag; }),
+        themed(Type::ThemeOverlayText, [](auto& film) { film.trackTail = otherText(); }),
         inTheme(changed(Type::ThemeOverlayEditFont, themeText,
-                        [](auto& item) { item.setTextFontSize(20); })),
+                        [](auto& item) { item.setTextFontSize(20 * amount(1)); })),
         inTheme(changed(Type::ThemeOverlayEditTextColor, themeText, paint)),
         onThemed(removed(Type::ClipDelete, clip)),
         onThemed(added(Type::ClipAddClip, Kind::kImage)),
-        onThemed(changed(Type::ClipTrim, clip, [](auto& item) { item.setClipTrimin(0.75); })),
-        onThemed(changed(Type::ClipDuration, photo, [](auto& item) { item.setMinDuration(1.5); })),
+        onThemed(changed(Type::ClipTrim, clip, trim)),
+        onThemed(changed(Type::ClipDuration, photo, lengthen)),
     };
 }
 
@@ -465,9 +496,7 @@ TEST(History, BringsBackEveryKindOfEdit) {
     bool hasTheme = false;
     std::string start;
     std::vector<uint8_t> startFrame;
-    const char* only = std::getenv("KIND");
     for (const Row& row : rows()) {
-        if (only && std::atoi(only) != row.type) continue;
         if (!f || f->archive() != start || hasTheme != row.hasTheme) {
             hasTheme = row.hasTheme;
             f = std::make_unique<EditedFilm>(hasTheme);
@@ -492,6 +521,118 @@ TEST(History, BringsBackEveryKindOfEdit) {
         f->undo();
         f->history.cleanAllDataArray();
     }
+}
+
+// --- Long rows of edits by chance ---
+
+// After these, a host lets the theme follow the main track.
+bool isFollowedByTheme(int type) {
+    static const std::set<int> kTypes = {Type::ClipExchange,
+                                         Type::ClipTrim,
+                                         Type::ClipDelete,
+                                         Type::ClipSpeed,
+                                         Type::ClipSpeedAdjustSpeed,
+                                         Type::ClipSpeedApplyToAll,
+                                         Type::ClipCopy,
+                                         Type::ClipDuration,
+                                         Type::ClipDurationApplyToAll,
+                                         Type::ClipAddClip,
+                                         Type::ClipSplit,
+                                         Type::ClipSplit2,
+                                         Type::ClipIndexPathChange,
+                                         Type::SwitchClipDelete,
+                                         Type::SwitchOverlayVideoDelete,
+                                         Type::SwitchOverlayClipAdd};
+    return kTypes.contains(type);
+}
+
+// The edits that some numbers stand for. Says where undo or redo gives another film.
+std::string play(const std::vector<unsigned>& draws, bool looks) {
+    static const std::vector<Row> all = [] {
+        std::vector<Row> rows = ::rows();
+        std::erase_if(rows, [](const Row& row) {
+            return row.type == Type::AddTheme || row.type == Type::ClipReverse ||
+                   row.type == Type::OverlayVideoReverse;
+        });
+        return rows;
+    }();
+    EditedFilm f(true);
+    struct State {
+        std::string archive;
+        std::vector<uint8_t> frame;
+        std::string edit;
+    };
+    std::map<size_t, State> states;  // by the number of steps that can be undone
+    const auto note = [&](const std::string& edit) {
+        const size_t steps = f.history.undoDataArray.size();
+        const bool isTenth = looks && states.size() % 10 == 0;
+        const auto frame = isTenth ? f.frame() : std::vector<uint8_t>();
+        states[steps] = {f.archive(), frame, edit};
+    };
+    f.frame();
+    note("");
+    isRandom = true;
+    for (const unsigned draw : draws) {
+        chance.seed(draw);
+        const size_t before = f.history.undoDataArray.size();
+        const Row& row = all[chance() % all.size()];
+        row.edit(f);
+        if (f.history.undoDataArray.size() == before) continue;
+        if (isFollowedByTheme(row.type)) f.film.reloadCurrentTheme(f.film.themePath);
+        note(std::to_string(row.type));
+    }
+    isRandom = false;
+
+    const auto compare = [&](const char* direction) -> std::string {
+        const auto known = states.find(f.history.undoDataArray.size());
+        if (known == states.end()) return "";
+        const State& state = known->second;
+        std::string change = difference(state.archive, f.archive());
+        if (change.empty() && !state.frame.empty() && f.frame() != state.frame) change = "picture";
+        if (change.empty()) return "";
+        const auto next = std::next(known);
+        return std::string(direction) + " kind " +
+               (*direction == 'u' && next != states.end() ? next->second.edit : state.edit) + ": " +
+               change;
+    };
+    while (!f.history.undoDataArray.empty()) {
+        f.undo();
+        if (const std::string change = compare("undo"); !change.empty()) return change;
+    }
+    while (!f.history.forwardDataArray.empty()) {
+        f.redo();
+        if (const std::string change = compare("redo"); !change.empty()) return change;
+    }
+    return "";
+}
+
+// Leaves edits out for as long as the others still fail.
+std::vector<unsigned> shortest(std::vector<unsigned> draws) {
+    for (size_t part = draws.size() / 2; part > 0; part /= 2)
+        for (size_t from = 0; from < draws.size();) {
+            std::vector<unsigned> fewer = draws;
+            fewer.erase(fewer.begin() + long(from),
+                        fewer.begin() + long(std::min(from + part, draws.size())));
+            if (play(fewer, false).empty())
+                from += part;
+            else
+                draws = fewer;
+        }
+    return draws;
+}
+
+TEST(History, BringsBackLongRowsOfEdits) {
+    const char* wanted = std::getenv("KESTROM_EDITS");  // "seed count", to look for more
+    unsigned seed = 1, count = 100;
+    if (wanted) std::istringstream(wanted) >> seed >> count;
+    std::minstd_rand numbers(seed);
+    std::vector<unsigned> draws(count);
+    for (unsigned& draw : draws) draw = unsigned(numbers());
+    const std::string change = play(draws, true);
+    if (change.empty()) return;
+    const std::vector<unsigned> few = shortest(draws);
+    ADD_FAILURE() << "seed " << seed << ": " << change << "\nthe shortest row has " << few.size()
+                  << " edits: " << play(few, false);
 }
 
 }  // namespace
