@@ -30,13 +30,14 @@ Values trackTimes() {
     return {{[](Record& record, const Item& item) {
                  record.startTimeOfTrack = item.clipInTrackIn();
                  record.endTimeOfTrack = item.clipInTrackOut();
+                 record.inClipTrackIn = item.inClipTrackIn;
+                 record.inClipTrackOut = item.inClipTrackOut;
              },
              [](const Record& record, Item& item) {
-                 if (item.isOnMainTrack()) return;
-                 if (item.clipInTrackIn() != record.startTimeOfTrack)
-                     item.setClipInTrackIn(record.startTimeOfTrack);
-                 if (item.clipInTrackOut() != record.endTimeOfTrack)
-                     item.setClipInTrackOut(record.endTimeOfTrack);
+                 if (!item.isOnMainTrack())
+                     bringBackTimes({record.startTimeOfTrack, record.endTimeOfTrack,
+                                     record.inClipTrackIn, record.inClipTrackOut},
+                                    item);
              }}};
 }
 

@@ -75,6 +75,7 @@ void insert(Record& record, Film& film) {
     if (item->isCurrentSelectedRemoveBackgroundState && item->removeBackgroundCurrentState == 1)
         item->removeBackgroundCurrentState = 0;  // that work isn't going on any more
     film.insertClip(item, record.currentIndexFromTrack);
+    for (const Value& value : trackTimes()) value.bringBack(record, *item);
 }
 
 }  // namespace
@@ -117,19 +118,45 @@ Edit ofMainTrack(const Edit& edit) {
     const auto follow = [](const auto& bringBack) {
         return [=](Record& record, Record& opposite, Film& film) {
             bringBack(record, opposite, film);
-            reloadTheme(film);
-            bringBackTransitions(record, film);
+            bringBackFollowers(record, film, true);
         };
     };
     return {[=](Record& record, const Clip& clip, Film& film) {
                 edit.note(record, clip, film);
-                noteTransitions(record, film);
+                noteFollowers(record, film);
             },
             [=](Record& redo, const Record& undo, Film& film) {
                 edit.noteRedo(redo, undo, film);
-                noteTransitions(redo, film);
+                noteFollowers(redo, film);
             },
             follow(edit.undo), follow(edit.redo)};
+}
+
+Record::Times timesOf(const JqPlayerClip& item) {
+    return {item.clipInTrackIn(), item.clipInTrackOut(), item.inClipTrackIn, item.inClipTrackOut};
+}
+
+std::vector<Record::Times> timesOf(const Clips& items) {
+    std::vector<Record::Times> times;
+    for (const Clip& item : items) times.push_back(timesOf(*item));
+    return times;
+}
+
+void bringBackTimes(const std::vector<Record::Times>& times, const Clips& items) {
+    for (size_t i = 0; i < std::min(times.size(), items.size()); ++i)
+        bringBackTimes(times[i], *items[i]);
+}
+
+// The film may end before an item does. Then what the user set says more than what is seen.
+void bringBackTimes(const Record::Times& times, JqPlayerClip& item) {
+    if (item.clipInTrackIn() != times.in || item.inClipTrackIn != times.wantedIn) {
+        item.setClipInTrackIn(times.wantedIn != 0 ? times.wantedIn : times.in);
+        if (!item.isCopy && item.clipInTrackIn() != times.in) item.setClipInTrackIn(times.in);
+    }
+    if (item.clipInTrackOut() != times.out || item.inClipTrackOut != times.wantedOut) {
+        item.setClipInTrackOut(times.wantedOut != 0 ? times.wantedOut : times.out);
+        if (!item.isCopy && item.clipInTrackOut() != times.out) item.setClipInTrackOut(times.out);
+    }
 }
 
 Edit addition() {

@@ -66,14 +66,16 @@ void takeAway(Record& record, Film& film);
 //   rows 0 1 2  ->  moveRows(.., 1, +1)  ->  rows 0 2 3
 void moveRows(const Record& record, int row, int by, const Film& film);
 
-// --- What follows the main track ---
+// --- What follows the main track: transitions, and a theme, which has something for each clip ---
 
-// The film's transitions: after which clips they are, and how long they take.
-void noteTransitions(Record& record, const Film& film);
-void bringBackTransitions(const Record& record, Film& film);
-// A theme, which has something for each clip.
-void reloadTheme(Film& film);
-// An edit that both of them follow.
+void noteFollowers(Record& record, const Film& film);
+void bringBackFollowers(const Record& record, Film& film, bool hasTrackChanged);
+// An edit that they follow.
 Edit ofMainTrack(const Edit& edit);
+
+Record::Times timesOf(const JqPlayerClip& item);
+std::vector<Record::Times> timesOf(const Clips& items);
+void bringBackTimes(const std::vector<Record::Times>& times, const Clips& items);
+void bringBackTimes(const Record::Times& times, JqPlayerClip& item);
 
 }  // namespace lumbrey::history

@@ -91,15 +91,18 @@ void JqForwardAndUndoTools::recordeTransitionChangedWithType(int type, const Cli
     undoDataArray.back()->currentIndexOfTrans = index;
 }
 
-void JqForwardAndUndoTools::recordeClipAddClipWithCurrentMediaObjIndex(int index, int count) {
+void JqForwardAndUndoTools::recordeClipAddClipWithCurrentMediaObjIndex(int index, int count,
+                                                                       JqPlayerManager& film) {
     const Record record = append(Type::ClipAddClip);
+    editOf(Type::ClipAddClip)->note(*record, nullptr, film);
     record->currentIndexFromTrack = index;
     record->splitAddObjAtIndex = count;
     tellOfEdit();
 }
 
-void JqForwardAndUndoTools::recordeClipAddRatedWithCurrentMediaObjIndex(int index, int count) {
-    recordeClipAddClipWithCurrentMediaObjIndex(index, count);
+void JqForwardAndUndoTools::recordeClipAddRatedWithCurrentMediaObjIndex(int index, int count,
+                                                                        JqPlayerManager& film) {
+    recordeClipAddClipWithCurrentMediaObjIndex(index, count, film);
     undoDataArray.back()->toolsType = Type::ClipRatedAdd;
 }
 
@@ -122,8 +125,8 @@ void noteMove(Record& record, const Clip& item, const JqForwardAndUndoTools::Pla
     record.toIndexFromTrack = to.index;
     record.indexPath = from.path;
     record.toindexPath = to.path;
-    record.startTimeOfTrack = from.start;
-    record.endTimeOfTrack = from.end;
+    record.startTimeOfTrack = record.inClipTrackIn = from.start;
+    record.endTimeOfTrack = record.inClipTrackOut = from.end;
     if (item->isOnMainTrack()) return;
     --record.indexPath->section;  // the host counts the main track as a lane, too
     --record.toindexPath->section;

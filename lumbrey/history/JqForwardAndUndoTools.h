@@ -41,8 +41,8 @@ public:
                                           int index);
     // Clips were added in a row, from a place of mainTrackVideoArray() on. The second one is for
     // clips that another one was cut in two for.
-    void recordeClipAddClipWithCurrentMediaObjIndex(int index, int count);
-    void recordeClipAddRatedWithCurrentMediaObjIndex(int index, int count);
+    void recordeClipAddClipWithCurrentMediaObjIndex(int index, int count, JqPlayerManager& film);
+    void recordeClipAddRatedWithCurrentMediaObjIndex(int index, int count, JqPlayerManager& film);
     // An item that was made as a copy of another one, at a time of the film.
     void recordeMediaObjCopyWithCurrentObj(const Clip& copy, double time, JqPlayerManager& film,
                                            bool isMusicTrack);

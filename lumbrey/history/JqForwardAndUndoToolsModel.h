@@ -20,6 +20,11 @@ struct JqForwardAndUndoToolsModel {
     using Color = std::optional<lumbrey::Color>;
     using SpeedPoints = std::vector<std::shared_ptr<JqSpeedModel>>;
     using KeyFrames = std::vector<std::shared_ptr<JqKeyFrameModel>>;
+    // When an item is seen, and when the user wants it to be: the film may end before.
+    struct Times {
+        double in = 0, out = 0;
+        double wantedIn = 0, wantedOut = 0;
+    };
     struct Font {
         std::optional<std::string> name;
         double size = 0;
@@ -53,11 +58,13 @@ struct JqForwardAndUndoToolsModel {
     // --- Time ---
 
     double startTimeOfTrack = 0, endTimeOfTrack = 0;
+    double inClipTrackIn = 0, inClipTrackOut = 0;  // the same as the user wants it
     double lmsLeftTrim = 0, lmsRightTrim = 0;
     // Of the other half of a cut.
     double startTimeOfTrackForCurrentSplitDeleteObj = 0;
     double endTimeOfTrackForCurrentSplitDeleteObj = 0;
     double lmsLeftTrimForSplit = 0, lmsRightTrimForSplit = 0;
+    Times timesForSplit;
     double originOneSpeedTrimin = 0, originOneSpeedTrimout = 0;
 
     double mVideoSpeed = 0, recordVideoSpeed = 0;
@@ -164,7 +171,11 @@ struct JqForwardAndUndoToolsModel {
     std::vector<Clip> transitionObjArray;
     std::vector<int> transitionIndexArray;
     std::vector<double> transitionDurations;
+    int mainTrackCount = 0;  // of its clips, at that time
     double transitionDuration = 0;
+    // When the theme's own items are seen, in the order of themeHTTextArray, and the user's
+    // overlays.
+    std::vector<Times> themeTimes, overlayTimes;
 
     // --- What only the host writes, in steps of its own making ---
 

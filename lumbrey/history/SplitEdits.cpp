@@ -19,15 +19,14 @@ Values ofOtherHalf() {
     return {{&Record::lmsLeftTrimForSplit, &Item::clipTrimin, &Item::setClipTrimin},
             {&Record::lmsRightTrimForSplit, &Item::clipTrimout, &Item::setClipTrimout},
             {[](Record& record, const Item& item) {
-                 record.startTimeOfTrackForCurrentSplitDeleteObj = item.clipInTrackIn();
-                 record.endTimeOfTrackForCurrentSplitDeleteObj = item.clipInTrackOut();
+                 record.timesForSplit = timesOf(item);
+                 record.startTimeOfTrackForCurrentSplitDeleteObj = record.timesForSplit.in;
+                 record.endTimeOfTrackForCurrentSplitDeleteObj = record.timesForSplit.out;
                  record.spliteDeleteKeyFrameAniamtionModelArray = copiesOf(item.keyFrameArray());
              },
              [](const Record& record, Item& item) {
+                 if (!item.isOnMainTrack()) bringBackTimes(record.timesForSplit, item);
                  item.setKeyFrameArray(copiesOf(record.spliteDeleteKeyFrameAniamtionModelArray));
-                 if (item.isOnMainTrack()) return;
-                 item.setClipInTrackIn(record.startTimeOfTrackForCurrentSplitDeleteObj);
-                 item.setClipInTrackOut(record.endTimeOfTrackForCurrentSplitDeleteObj);
              }}};
 }
 
@@ -101,6 +100,7 @@ void noteCutSound(Record& record, const Clip& clip, Film& film) {
     record.lmsRightTrim = second->clipTrimout();
     record.endTimeOfTrack = second->clipInTrackOut();
     record.audioFadeOut = second->audioFadeout();
+    record.inClipTrackOut = second->inClipTrackOut;
 }
 
 }  // namespace

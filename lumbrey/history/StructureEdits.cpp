@@ -19,19 +19,22 @@ void noteAdded(Record& redo, const Record& undo, Film& film) {
                      film);
 }
 
-// What the film's transitions were before: the host tells of new clips when they are there.
-void noteTransitionsWithout(const Record& added, Record& record) {
+// Where the host told of the clips when they were there, the transitions were noted with them:
+//   A ~ x ~ B  ->  A ~ B
+void leaveOut(const Record& added, Record& record) {
     const int first = added.applyToAllArray.front()->currentIndexFromTrack;
-    const int end = first + int(added.applyToAllArray.size());
-    record.transitionObjArray.clear();
-    record.transitionIndexArray.clear();
-    record.transitionDurations.clear();
-    for (size_t i = 0; i < added.transitionObjArray.size(); ++i) {
-        const int place = added.transitionIndexArray[i];
-        if (place >= first && place < end) continue;
-        record.transitionObjArray.push_back(added.transitionObjArray[i]);
-        record.transitionIndexArray.push_back(place < first ? place : place - (end - first));
-        record.transitionDurations.push_back(added.transitionDurations[i]);
+    const int count = int(added.applyToAllArray.size());
+    if (record.mainTrackCount != added.mainTrackCount) return;
+    record.mainTrackCount -= count;
+    for (size_t i = record.transitionIndexArray.size(); i-- > 0;) {
+        int& place = record.transitionIndexArray[i];
+        if (place >= first + count) {
+            place -= count;
+        } else if (place >= first) {
+            record.transitionObjArray.erase(record.transitionObjArray.begin() + long(i));
+            record.transitionDurations.erase(record.transitionDurations.begin() + long(i));
+            record.transitionIndexArray.erase(record.transitionIndexArray.begin() + long(i));
+        }
     }
 }
 
@@ -44,7 +47,7 @@ Edit clipsAdded() {
                             if (redo.applyToAllArray.empty()) return;
                             for (const auto& added : redo.applyToAllArray)
                                 film.removeClip(added->deleteMediaObj);
-                            noteTransitionsWithout(redo, undo);
+                            leaveOut(redo, undo);
                         },
                         [](Record& redo, Record&, Film& film) {
                             for (const auto& added : redo.applyToAllArray) putBack(*added, film);

@@ -50,10 +50,20 @@ void noteTexts(Record& record, const Film& film) {
     record.themeTailStatus = film.trackTailFlag;
 }
 
+Clips overlays(const Film& film) {
+    Clips overlays = film.getOldEngineOverlayData();
+    overlays.insert(overlays.end(), film.fxArray.begin(), film.fxArray.end());
+    return overlays;
+}
+
+// A header that comes or goes moves all that lies over the clips. What would begin before the film
+// can't move as far as the others, so all of them get their times again.
 Edit themeTexts() {
     const auto note = [](Record& record, const Film& film) {
         noteTexts(record, film);
         noteItems(record, film);
+        noteFollowers(record, film);
+        record.overlayTimes = timesOf(overlays(film));
     };
     const auto bringBack = [](Record& record, Record&, Film& film) {
         film.trackHeader = record.themeHeaderTextStr;
@@ -61,6 +71,8 @@ Edit themeTexts() {
         film.trackHeaderFlag = record.themeHeaderStatus;
         film.trackTailFlag = record.themeTailStatus;
         reload(record, film);
+        bringBackFollowers(record, film, false);
+        bringBackTimes(record.overlayTimes, overlays(film));
     };
     return {[note](Record& record, const Clip&, Film& film) { note(record, film); },
             [note](Record& redo, const Record&, Film& film) { note(redo, film); }, bringBack,
@@ -72,7 +84,7 @@ Edit theme() {
     const auto note = [](Record& record, const Film& film) {
         noteTexts(record, film);
         record.isContainTheme = film.themeModel != nullptr;
-        if (!film.themeModel) return noteTransitions(record, film);
+        if (!film.themeModel) return noteFollowers(record, film);
         record.isContainThemeMusic = std::ranges::any_of(
             film.musicArray, [](const Clip& clip) { return clip->mbCreateByTheme; });
         record.themePathStr = film.themePath;
@@ -84,10 +96,6 @@ Edit theme() {
 }
 
 }  // namespace
-
-void reloadTheme(Film& film) {
-    if (film.themeModel) film.reloadCurrentTheme(film.themePath, true);
-}
 
 Edits themeEdits() {
     using Type = JqForwardAndUndoToolsType;

@@ -64,7 +64,7 @@ void insert(const Clip& transition, int index, Film& film) {
 // One transition came, went, was exchanged, or takes another time; or all of them did.
 Edit transitions() {
     const auto bringBack = [](Record& record, Record&, Film& film) {
-        bringBackTransitions(record, film);
+        bringBackFollowers(record, film, false);
     };
     return {[](Record& record, const Clip& transition, Film& film) {
                 if (transition) {
@@ -72,9 +72,9 @@ Edit transitions() {
                     record.deleteMediaObj = transition;
                     record.transitionDuration = transition->transitionDuration;
                 }
-                noteTransitions(record, film);
+                noteFollowers(record, film);
             },
-            [](Record& redo, const Record&, Film& film) { noteTransitions(redo, film); }, bringBack,
+            [](Record& redo, const Record&, Film& film) { noteFollowers(redo, film); }, bringBack,
             bringBack};
 }
 
@@ -95,24 +95,31 @@ Edit transitionAdded() {
 
 }  // namespace
 
-void noteTransitions(Record& record, const Film& film) {
+void noteFollowers(Record& record, const Film& film) {
     record.transitionObjArray = film.transitionArray;
     for (const Clip& transition : film.transitionArray) {
         record.transitionIndexArray.push_back(transition->clipTransitionIndex);
         record.transitionDurations.push_back(transition->transitionDuration);
     }
+    record.themeTimes = timesOf(film.themeHTTextArray);
+    record.mainTrackCount = int(film.mainTrackVideoArray().size());
 }
 
-void bringBackTransitions(const Record& record, Film& film) {
+// The user's transitions come first: a theme adds its own where there are none, and the rest of it
+// is as long as the film then is.
+void bringBackFollowers(const Record& record, Film& film, bool hasTrackChanged) {
     const Clips& wanted = record.transitionObjArray;
     const std::vector<int>& places = record.transitionIndexArray;
     const auto isThemes = [&](const Clip& transition) {
         return transition && film.themeModel && transition->mbCreateByTheme;
     };
-    bool isThemeIncomplete = false;
-    for (const Clip& shown : Clips(film.transitionArray))
-        if (std::ranges::find(places, shown->clipTransitionIndex) == places.end())
-            film.removeTransitionClip(shown);
+    const auto removeOthers = [&] {
+        for (const Clip& shown : Clips(film.transitionArray))
+            if (std::ranges::find(places, shown->clipTransitionIndex) == places.end())
+                film.removeTransitionClip(shown);
+    };
+    removeOthers();
+    bool isThemeComplete = !hasTrackChanged;
     for (size_t i = 0; i < wanted.size(); ++i) {
         const Clip shown = transitionAfter(places[i], film);
         if (shown == wanted[i] || (isThemes(shown) && isThemes(wanted[i]))) continue;
@@ -121,9 +128,12 @@ void bringBackTransitions(const Record& record, Film& film) {
             continue;
         }
         if (shown) film.removeTransitionClip(shown);
-        isThemeIncomplete = true;
+        isThemeComplete = false;
     }
-    if (isThemeIncomplete) reloadTheme(film);
+    if (!isThemeComplete && film.themeModel) {
+        film.reloadCurrentTheme(film.themePath, true);
+        removeOthers();
+    }
 
     Clips inOrder;
     for (size_t i = 0; i < wanted.size(); ++i) {
@@ -134,6 +144,7 @@ void bringBackTransitions(const Record& record, Film& film) {
             film.adjustTransitionDuration(record.transitionDurations[i], shown);
     }
     film.transitionArray = inOrder;
+    bringBackTimes(record.themeTimes, film.themeHTTextArray);
 }
 
 Edits transitionEdits() {

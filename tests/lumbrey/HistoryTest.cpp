@@ -356,7 +356,7 @@ std::vector<Row> rows() {
                  if (!f.film.splitVideoClip(middle(item), item)) return;
                  const int place = f.placeOf(item) + 1;
                  f.film.insertClip(EditedFilm::make(Kind::kVideo), place);
-                 f.history.recordeClipAddRatedWithCurrentMediaObjIndex(place, 1);
+                 f.history.recordeClipAddRatedWithCurrentMediaObjIndex(place, 1, f.film);
              }),
         found(Type::MusicSplit, music,
               [](EditedFilm& f, const Clip& item) {
@@ -452,7 +452,8 @@ std::vector<Row> rows() {
                  f.film.removeClip(item);
                  item->mediaType = Kind::kPipVideo;
                  f.film.insertClipAtLast(item);
-                 EditedFilm::place(item, 9);
+                 EditedFilm::place(item, 3);
+                 item->indexPath.reset();  // in no lane
                  f.history.recordeEveryThingChangedWithType(Type::SwitchOverlayVideoAdd, item,
                                                             f.film);
              }),
@@ -541,13 +542,12 @@ bool isFollowedByTheme(int type) {
                                          Type::ClipSplit2,
                                          Type::ClipIndexPathChange,
                                          Type::SwitchClipDelete,
-                                         Type::SwitchOverlayVideoDelete,
                                          Type::SwitchOverlayClipAdd};
     return kTypes.contains(type);
 }
 
-// The edits that some numbers stand for. Says where undo or redo gives another film.
-std::string play(const std::vector<unsigned>& draws, bool looks) {
+// The edit that a number stands for, and the beginning of its choices.
+const Row& drawEdit(unsigned number) {
     static const std::vector<Row> all = [] {
         std::vector<Row> rows = ::rows();
         std::erase_if(rows, [](const Row& row) {
@@ -556,6 +556,12 @@ std::string play(const std::vector<unsigned>& draws, bool looks) {
         });
         return rows;
     }();
+    chance.seed(number);
+    return all[chance() % all.size()];
+}
+
+// Says where undo or redo gives another film.
+std::string play(const std::vector<unsigned>& draws, bool looks) {
     EditedFilm f(true);
     struct State {
         std::string archive;
@@ -565,7 +571,7 @@ std::string play(const std::vector<unsigned>& draws, bool looks) {
     std::map<size_t, State> states;  // by the number of steps that can be undone
     const auto note = [&](const std::string& edit) {
         const size_t steps = f.history.undoDataArray.size();
-        const bool isTenth = looks && states.size() % 10 == 0;
+        const bool isTenth = looks && (draws.size() < 20 || states.size() % 10 == 0);
         const auto frame = isTenth ? f.frame() : std::vector<uint8_t>();
         states[steps] = {f.archive(), frame, edit};
     };
@@ -573,12 +579,13 @@ std::string play(const std::vector<unsigned>& draws, bool looks) {
     note("");
     isRandom = true;
     for (const unsigned draw : draws) {
-        chance.seed(draw);
         const size_t before = f.history.undoDataArray.size();
-        const Row& row = all[chance() % all.size()];
+        const Row& row = drawEdit(draw);
         row.edit(f);
         if (f.history.undoDataArray.size() == before) continue;
-        if (isFollowedByTheme(row.type)) f.film.reloadCurrentTheme(f.film.themePath);
+        if (isFollowedByTheme(row.type) ||
+            isFollowedByTheme(f.history.undoDataArray.back()->toolsType))
+            f.film.reloadCurrentTheme(f.film.themePath);
         note(std::to_string(row.type));
     }
     isRandom = false;
@@ -607,13 +614,13 @@ std::string play(const std::vector<unsigned>& draws, bool looks) {
 }
 
 // Leaves edits out for as long as the others still fail.
-std::vector<unsigned> shortest(std::vector<unsigned> draws) {
+std::vector<unsigned> shortest(std::vector<unsigned> draws, bool looks) {
     for (size_t part = draws.size() / 2; part > 0; part /= 2)
         for (size_t from = 0; from < draws.size();) {
             std::vector<unsigned> fewer = draws;
             fewer.erase(fewer.begin() + long(from),
                         fewer.begin() + long(std::min(from + part, draws.size())));
-            if (play(fewer, false).empty())
+            if (play(fewer, looks).empty())
                 from += part;
             else
                 draws = fewer;
@@ -630,9 +637,12 @@ TEST(History, BringsBackLongRowsOfEdits) {
     for (unsigned& draw : draws) draw = unsigned(numbers());
     const std::string change = play(draws, true);
     if (change.empty()) return;
-    const std::vector<unsigned> few = shortest(draws);
-    ADD_FAILURE() << "seed " << seed << ": " << change << "\nthe shortest row has " << few.size()
-                  << " edits: " << play(few, false);
+    const bool looks = change.ends_with("picture");
+    draws = shortest(draws, looks);
+    std::string kinds;
+    for (const unsigned draw : draws) kinds += std::to_string(drawEdit(draw).type) + " ";
+    ADD_FAILURE() << "seed " << seed << ": " << change << "\nshortest row: " << kinds << "\n"
+                  << play(draws, looks);
 }
 
 }  // namespace
