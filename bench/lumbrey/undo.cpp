@@ -59,6 +59,7 @@ int main() {
         double slowest = 0;
         for (int i = 0; i < 5; ++i) {
             const auto clip = film->videoArray[20];
+            history.cleanAllDataArray();
             const size_t before = mallinfo2().uordblks;
             history.recordeEveryThingChangedWithType(type, clip, *film);
             const double kilobytes = double(mallinfo2().uordblks - before) / 1024;

@@ -5,7 +5,7 @@
 #include <iostream>
 
 #include "kestrom/app/KestromEnvironment.h"
-#include "lumbrey/session/JqPlayerManager.h"
+#include "lumbrey/history/JqForwardAndUndoTools.h"
 #include "platform/MainQueue.h"
 
 namespace {
@@ -75,6 +75,15 @@ int main(int argc, char** argv) {
     showFrom(music, 0, session->timelineDuration());
     music->setAudioFadeout(true);
     session->setVideoAudioSwtich(false);
+
+    // The user turns the sun, takes that back, and does it again after all. The history hears of
+    // each edit before it is made.
+    auto& history = JqForwardAndUndoTools::shareInstance();
+    history.recordeEveryThingChangedWithType(JqForwardAndUndoToolsType::StickerRotate, sun,
+                                             *session);
+    sun->setClipRotate(45);
+    history.undoToRecordeWithCurrentTimeline(*session);
+    history.forwardToRecordeWithCurrentTimeline(*session);
 
     // The film is put away. The next time, the app opens it as it was.
     const std::string draft = samples + "/session.draft";

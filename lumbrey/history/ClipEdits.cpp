@@ -132,10 +132,10 @@ Edits clipEdits() {
     return {
         {Type::BackgroundChange, change(background())},
         {Type::BackgroundApplyToAll, changeOfAll(background(), isClip, userClips)},
-        {Type::ClipExchange, ofMainTrack(change(media() + direction()))},
+        {Type::ClipExchange, ofMainTrack(change(media() + direction() + speed()))},
         {Type::ClipScale, change(place() + keyFrames())},
         {Type::ClipPoint, change(place() + keyFrames())},
-        {Type::ClipTrim, ofMainTrack(change(trims() + keyFrames()))},
+        {Type::ClipTrim, ofMainTrack(change(trims() + speed() + keyFrames()))},
         {Type::ClipSpeed, ofMainTrack(change(speed() + keyFrames()))},
         {Type::ClipSpeedAdjustSpeed, ofMainTrack(change(speed() + keyFrames()))},
         {Type::ClipSpeedApplyToAll, ofMainTrack(changeOfAll(speed() + keyFrames(), isFilm))},

@@ -147,16 +147,15 @@ void bringBackTimes(const std::vector<Record::Times>& times, const Clips& items)
         bringBackTimes(times[i], *items[i]);
 }
 
-// The film may end before an item does. Then what the user set says more than what is seen.
+// Where the film ends before an item does, the user wants more than is seen. Zero: never set.
 void bringBackTimes(const Record::Times& times, JqPlayerClip& item) {
-    if (item.clipInTrackIn() != times.in || item.inClipTrackIn != times.wantedIn) {
-        item.setClipInTrackIn(times.wantedIn != 0 ? times.wantedIn : times.in);
-        if (!item.isCopy && item.clipInTrackIn() != times.in) item.setClipInTrackIn(times.in);
-    }
-    if (item.clipInTrackOut() != times.out || item.inClipTrackOut != times.wantedOut) {
-        item.setClipInTrackOut(times.wantedOut != 0 ? times.wantedOut : times.out);
-        if (!item.isCopy && item.clipInTrackOut() != times.out) item.setClipInTrackOut(times.out);
-    }
+    const auto isOther = [](double seen, double then, double wanted, double wantedThen) {
+        return seen != then || (wantedThen != 0 && wanted != wantedThen);
+    };
+    if (isOther(item.clipInTrackIn(), times.in, item.inClipTrackIn, times.wantedIn))
+        item.setClipInTrackIn(std::max(times.in, times.wantedIn));
+    if (isOther(item.clipInTrackOut(), times.out, item.inClipTrackOut, times.wantedOut))
+        item.setClipInTrackOut(std::max(times.out, times.wantedOut));
 }
 
 Edit addition() {

@@ -412,6 +412,7 @@ std::vector<Row> rows() {
                   f.film.removeClip(item);
                   const Clip made = f.film.addSubTitleWithText("said");
                   EditedFilm::place(made, 3);
+                  made->indexPath.reset();
                   f.history.recordeAudioToTextWithDeleteTextObjArray({item}, {made});
               }),
         found(Type::BatchAudioToText, lastText,
@@ -630,7 +631,7 @@ std::vector<unsigned> shortest(std::vector<unsigned> draws, bool looks) {
 
 TEST(History, BringsBackLongRowsOfEdits) {
     const char* wanted = std::getenv("KESTROM_EDITS");  // "seed count", to look for more
-    unsigned seed = 1, count = 100;
+    unsigned seed = 2, count = 100;
     if (wanted) std::istringstream(wanted) >> seed >> count;
     std::minstd_rand numbers(seed);
     std::vector<unsigned> draws(count);
