@@ -59,14 +59,15 @@ std::shared_ptr<AudioTrack> Timeline::insertAudioTrack(int index) {
     return track;
 }
 
-template <class T>
-bool Timeline::removeTrack(SharedList<T>& tracks, int index) {
+template <class T, class Is>
+bool Timeline::removeTrack(SharedList<T>& tracks, Is is) {
     std::shared_ptr<T> removed;  // let go of after the lock
     {
         std::unique_lock lock(mutex_);
-        if (index < 0 || index >= int(tracks.items.size())) return false;
-        removed = std::move(tracks.items[index]);
-        tracks.items.erase(tracks.items.begin() + index);
+        const auto found = std::ranges::find_if(tracks.items, is);
+        if (found == tracks.items.end()) return false;
+        removed = std::move(*found);
+        tracks.items.erase(found);
         tracks.renumber();
     }
     onTrackDurationChanged();
@@ -74,10 +75,10 @@ bool Timeline::removeTrack(SharedList<T>& tracks, int index) {
 }
 
 bool Timeline::removeVideoTrack(int index) {
-    return removeTrack(videoTracks_, index);
+    return removeTrack(videoTracks_, [=](auto& track) { return track->getIndex() == index; });
 }
 bool Timeline::removeAudioTrack(int index) {
-    return removeTrack(audioTracks_, index);
+    return removeTrack(audioTracks_, [=](auto& track) { return track->getIndex() == index; });
 }
 
 bool Timeline::moveVideoTrack(int from, int to) {
@@ -249,13 +250,14 @@ std::shared_ptr<EffectMusic> Timeline::addMusic(const std::string& path, const A
     public:
         Music(std::shared_ptr<AudioTrack> track, std::shared_ptr<Clip> clip)
             : track_(std::move(track)), clip_(std::move(clip)) {}
+        // Often on the render thread, which is the last to let go of an effect, while the app may
+        // be moving tracks.
         ~Music() override {
             clip_->removeFromParent();
             const auto timeline = track_->getTimeline();
-            const int index = track_->getIndex();
-            if (timeline && !track_->getClipCount() &&
-                timeline->getAudioTrackByIndex(index) == track_)
-                timeline->removeAudioTrack(index);
+            if (timeline && !track_->getClipCount())
+                timeline->removeTrack(timeline->audioTracks_,
+                                      [&](auto& track) { return track == track_; });
         }
         void setRange(const AVTimeRange& range) override {
             clip_->disableCustomTrackRange();

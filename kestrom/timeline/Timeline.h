@@ -108,8 +108,8 @@ private:
 
     template <class T>
     void addTrack(SharedList<T>& tracks, const std::shared_ptr<T>& track, int index);
-    template <class T>
-    bool removeTrack(SharedList<T>& tracks, int index);
+    template <class T, class Is>
+    bool removeTrack(SharedList<T>& tracks, Is is);
     template <class T>
     std::shared_ptr<T> getTrack(const SharedList<T>& tracks, int index) const;
     template <class Change>
