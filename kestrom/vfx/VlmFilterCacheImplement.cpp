@@ -17,7 +17,8 @@ std::shared_ptr<VlmFilter> VlmFilterCacheImplement::createFilter(const std::stri
     } else {
         scene = std::make_shared<const VFXScene>(path);
         std::lock_guard lock(mutex_);
-        scenes_[path] = scene;
+        // A file that isn't there yet is looked for again.
+        if (scene->getFrameByTime(0)) scenes_[path] = scene;
     }
     return std::make_shared<FilterImplement>(std::move(scene));
 }

@@ -65,6 +65,11 @@ TEST(Scene, IsReadOnceForAllItsFilters) {
     EXPECT_FLOAT_EQ(second->getSceneDuration(), 0.16f);
     first = second = nullptr;
     EXPECT_FLOAT_EQ(cache.createFilter(path)->getSceneDuration(), 0.32f);
+
+    const std::string late = temporaryFile("late.scene");
+    const auto early = cache.createFilter(late);
+    numbered(25, 4).write(late);
+    EXPECT_FLOAT_EQ(cache.createFilter(late)->getSceneDuration(), 0.16f);
 }
 
 // Blocks at the edges of a compressed picture are whole, and the file may lack some.
