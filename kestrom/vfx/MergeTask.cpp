@@ -30,7 +30,7 @@ bool MergeTask::addPKMData(const std::string& name, const std::string& path) {
     constexpr int kHeaderSize = 16;
     std::ifstream file(path, std::ios::binary);
     if (!file.seekg(kHeaderSize) || file.peek() == EOF) return false;
-    pictures_[name].bytes.assign(std::istreambuf_iterator<char>(file), {});
+    pictures_[name] = {.bytes = {std::istreambuf_iterator<char>(file), {}}};
     return true;
 }
 
@@ -58,6 +58,10 @@ std::vector<uint8_t> MergeTask::pixelsOf(const Block& block) const {
 bool MergeTask::merge(const std::string& source, const std::string& output) const {
     if (blocks_.empty()) return false;
     std::ifstream in(source, std::ios::binary);
+    if (!in) {
+        av_log(nullptr, AV_LOG_ERROR, "%s can not open to read\n", source.c_str());
+        return false;
+    }
     platform::FileReplacement file(output);
     if (file.create() != 0) {
         av_log(nullptr, AV_LOG_ERROR, "%s can not open to write\n", output.c_str());

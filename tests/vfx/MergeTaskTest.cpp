@@ -65,4 +65,7 @@ TEST_F(Merge, LeavesNoHalfFile) {
     task = MergeTask();
     task.addData("picture", 2, 4, MergeTask::kRGB);
     EXPECT_FALSE(task.merge(source, "/nowhere/merged"));
+    task = MergeTask();
+    task.addData("picture", 0, 4, MergeTask::kRGB);
+    EXPECT_FALSE(task.merge("/nowhere/stripped", output));
 }
