@@ -22,6 +22,11 @@ std::string findFileParentDir(const std::string& path) {
     return path.substr(0, end);
 }
 
+std::string folderOf(const std::string& file) {
+    const std::string dir = findFileParentDir(file);
+    return dir == file ? "." : dir;
+}
+
 std::string joinPath(const std::string& dir, const std::string& name) {
     if (name.empty()) return {};
     return name[0] == '/' ? dir + name : dir + "/" + name;

@@ -6,6 +6,8 @@
 std::string findSuffix(const std::string& path);
 // Everything before the last slash (or backslash); the whole path when it has neither.
 std::string findFileParentDir(const std::string& path);
+// Where the names in a file lead from: its folder, "." for a bare name.
+std::string folderOf(const std::string& file);
 std::string joinPath(const std::string& dir, const std::string& name);
 // The path of a file that a package names; empty when the name leads out of the package's folder.
 std::string resolveInside(const std::string& dir, const std::string& name);
@@ -15,7 +17,8 @@ bool beginWith(const std::string& text, const char* prefix, int len = 0);
 // "file:" addresses as plain paths.
 std::string removeFilePrefix(const std::string& path);
 std::string translateFilePath(const std::string& path);
-// For the ffmpeg tool: a name with a colon is marked as a file, or it would be taken for an address.
+// For the ffmpeg tool: a name with a colon is marked as a file, or it would be taken for an
+// address.
 std::string fileArgument(const std::string& path);
 
 // dir/prefix + number + the local time + suffix.

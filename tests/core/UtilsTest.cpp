@@ -16,6 +16,8 @@ TEST(PathUtils, TakesPathsApart) {
     EXPECT_EQ(findFileParentDir("/a/b/c"), "/a/b");
     EXPECT_EQ(findFileParentDir("dir\\file"), "dir");
     EXPECT_EQ(findFileParentDir("file"), "file");
+    EXPECT_EQ(folderOf("file"), ".");
+    EXPECT_EQ(folderOf("/a/b"), "/a");
     EXPECT_EQ(joinPath("a", "/b"), "a/b");
     EXPECT_EQ(joinPath("a", "b"), "a/b");
     EXPECT_EQ(joinPath("a", ""), "");

@@ -91,7 +91,7 @@ TextPainterAttribute getDefaultTextConfig(const Json::Value& json) {
 
 class Reader {
 public:
-    explicit Reader(const std::string& path) : path_(path), folder_(findFileParentDir(path)) {}
+    explicit Reader(const std::string& path) : path_(path), folder_(folderOf(path)) {}
 
     std::optional<TemplateFile> read() {
         const Json::Value json = loadJsonFile(path_);

@@ -195,8 +195,7 @@ private:
     // The path of the file with that name.
     std::string resolve(const std::string& subfolder, const Json::Value& name) const {
         if (name.asString().empty()) return {};
-        const std::string folder = path_.find('/') < path_.size() ? findFileParentDir(path_) : ".";
-        std::string path = resolveInside(folder + subfolder, name.asString());
+        std::string path = resolveInside(folderOf(path_) + subfolder, name.asString());
         if (path.empty()) throw Json::LogicError("leads out of the folder");
         return path;
     }
