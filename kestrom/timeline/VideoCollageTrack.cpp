@@ -60,6 +60,7 @@ MediaRenderState VideoCollageTrack::onRenderImage(VideoCommRenderEnv& env,
         if (!env.merge(result, state)) return state;
         pictures.images.back() = target->colorTexture.get();
     }
+    clipTargets_.resize(pictures.images.size());  // without those of clips that are gone
     state.updateStateIfNeed(renderCollage_->render(env, pictures));
     return state;
 }
