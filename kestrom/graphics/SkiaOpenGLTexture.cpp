@@ -37,7 +37,7 @@ std::shared_ptr<KGLRenderTarget> SkiaOpenGLTexture::renderToKGL(
         height = 1080;
     }
     if (!target) target = graphic->getKGLGraphic()->createRenderTarget({width, height});
-    renderToTarget(graphic, target.get());
+    if (target) renderToTarget(graphic, target.get());
     return target;
 }
 
