@@ -55,7 +55,6 @@ public:
     }
 
     int getGeneration() const { return generation_; }  // 1 to 3
-    EngineRole getRole() const { return role_; }
 
 protected:
     // Handlers of derived classes call this one, too.

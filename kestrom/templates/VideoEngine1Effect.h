@@ -35,7 +35,7 @@ protected:
 private:
     struct SlotPicture {
         std::string path;
-        bool changed = false;  // the path: the picture is still that of the old one
+        bool changed = false;  // the path: its picture is still to be loaded
         Picture picture = nullptr;
     };
     std::array<SlotPicture, 3> slots_;

@@ -45,8 +45,8 @@ struct ParaghToken {
 };
 
 // Breaks lines between words where the template's frame ends, or within one that has no room in a
-// line, and makes the text smaller until all of them have
-// room. The fonts, which must be those of the letters, keep the size that this ends with.
+// line, and makes the text smaller until all of them have room. The fonts, which must be those of
+// the letters, keep the size that this ends with.
 ParaghToken adapteTextToCanvas(const TextLetters& letters, const TextData& data,
                                SkTextFontManager& fonts);
 

@@ -62,8 +62,8 @@ struct UserParam {
     struct Background {
         int mode = 0;      // a box for each letter 1, line 2, or the whole text 3; 0: none
         float radius = 0;  // of the corners
-        float transparency =
-            1;  // 1 covers what is behind; 0: the template's boxes, with this gradient
+        // 1 covers what is behind; 0: the template's boxes, with this gradient.
+        float transparency = 1;
         Eigen::Vector4f color{0, 0, 0, 1};
         std::optional<TextGradient> gradient;
 
