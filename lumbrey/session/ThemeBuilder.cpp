@@ -41,11 +41,13 @@ void ThemeBuilder::placeClip(JqPlayerClip& clip, float aspect) const {
 void ThemeBuilder::addTemplate() {
     std::vector<EESlotSetting> slots;
     size_t next = 0;
+    int64_t end = 0;
     for (const auto& slot : film_.themeModel->slotList) {
         slots.push_back(makeSlot(*slot));
         if (slot->type == "buildIn") slots.back().setMaterialString(folder_ + slot->mediaSource);
         if (slot->type != "user") continue;
         slots.back().setUser();
+        end = std::max(end, int64_t(slot->endTime) * 1000);
         if (next == film_.videoArray.size()) continue;
         JqPlayerClip& clip = *film_.videoArray[next++];
         const double in = hasStoredClips_ ? clip.inClipTrackIn : slot->startTime / 1000.0;
@@ -63,6 +65,8 @@ void ThemeBuilder::addTemplate() {
     effect->setJsonDuration(int64_t(film_.themeModel->duration * 1000));
     effect->setEng3Slots(slots);
     effect->setEng23VideoFxFile(film_.themeFullPath);
+    effect->setInPoint(0);
+    effect->setOutPoint(end);
 }
 
 void ThemeBuilder::removeTemplate(JqPlayerManager& film) {

@@ -61,7 +61,7 @@ std::string writeBeatTheme() {
     writeSlotScene(folder + "/1.videofx", {1, 2});
     std::filesystem::copy(Session::media('b'), folder + "/song.mp4",
                           std::filesystem::copy_options::overwrite_existing);
-    writeFile(folder + "/config.json", R"({"duration": 2500, "userSlotNum": 2, "slotList": [
+    writeFile(folder + "/config.json", R"({"duration": 3500, "userSlotNum": 2, "slotList": [
         {"slotNum": 1, "type": "user", "endTime": 1200, "ratio": 1.7778},
         {"slotNum": 2, "type": "user", "startTime": 1200, "endTime": 2500, "ratio": 1.7778}],
         "music": {"path": "song.mp4"}})");
@@ -130,15 +130,22 @@ TEST(Themes, MakeWayForOneAnother) {
         // The clips lie in the left quarter, all else is white.
         {writeSceneTheme(), JqPlayerManager::kOrdinary, 10, "wwrrrrgggwbbbww"},
         {writeSceneTheme(), JqPlayerManager::kOrdinary, 60, "wwwwwwwwwwwwwww"},
-        // The right half shows the second clip from 1.2 to 2.5 s, then what follows.
-        {writeBeatTheme(), JqPlayerManager::kBeatSync, 90, "kkkggbbbb"},
+        // The right half shows the second clip from 1.2 to 2.5 s. The third one is seen as it is.
+        {writeBeatTheme(), JqPlayerManager::kBeatSync, 90, "kkkggkkkw"},
+        {writeBeatTheme(), JqPlayerManager::kBeatSync, 20, "kkkkkbbbb"},
         // A second, one and a half, and all of the third clip.
         {fixed, JqPlayerManager::kFixedLengths, 4, "wwyycccyyyyww"},
         {writeTextTheme(), JqPlayerManager::kPictureTexts, 146, "rrrrrrrrr"},
     };
     for (const auto& theme : themes) {
         film.addThemeTimeline(theme.folder, {}, {}, theme.type);
-        EXPECT_EQ(colorsAt(readFrames(session->exported()), theme.x, 45), theme.colors);
+        const auto frames = readFrames(session->exported());
+        EXPECT_EQ(colorsAt(frames, theme.x, 45), theme.colors);
+
+        const auto again = Session::create();
+        again->film = film.mutableCopy();
+        again->film->playExportDelegate = again;
+        EXPECT_TRUE(readFrames(again->exported()) == frames) << theme.colors;
     }
     EXPECT_EQ(film.pipTextArray, std::vector<std::string>{"Sea"});
     film.removeCurrentTheme();
