@@ -77,6 +77,13 @@ double JqPlayerClip::clipInTrackOut() const {
     return !plays() ? inClipTrackOut : seconds(trackClip().getTrackOut() + timed().getOutPoint());
 }
 
+double JqPlayerClip::ownTrackTime(bool in) const {
+    const int64_t own = trackClip().getPlayPointOnTrack(in, false);
+    const bool isEnded = own > trackClip().getPlayPointOnTrack(in, true);
+    if (plays() && !isOnMainTrack() && isEnded) return seconds(own);
+    return in ? clipInTrackIn() : clipInTrackOut();
+}
+
 void JqPlayerClip::setClipInTrackIn(double in) {
     inClipTrackIn = in;
     trackClip().setTrackIn(microseconds(in));

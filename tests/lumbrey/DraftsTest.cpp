@@ -32,7 +32,7 @@ struct Trip {
         const Clip r = clip('r'), g = clip('g'), b = clip('b'), last = clip('r');
         for (const Clip& clip : {r, g, b, last}) film.insertClipAtLast(clip);
         r->setMediaCurveSpeedArray({{speed(0, 0, 0.5), speed(0, 1, 2)}});
-        g->setMediaSpeedArray({speed(0, 0, 1), speed(1, 0, 2)});
+        g->setMediaSpeedArray({speed(0, 0, 1), speed(1, 0, 2), speed(2, 0, 2)});
         g->setPitch(4);
         b->setClipScale(0.5);
         b->addClipFilterWithName("sepia");
@@ -49,7 +49,8 @@ struct Trip {
             item->setClipInTrackOut(3);
         }
         const Clip music = film.addSoundClipWithPath(folder + "/media/b.mp4", Kind::kMusic);
-        music->setClipInTrackOut(film.timelineDuration());
+        music->setClipInTrackOut(film.timelineDuration() + 3);  // its fade isn't heard to the end
+        music->setAudioFadeout(true);
         music->setVolume(0.5);
         film.addThemeTimeline(folder + "/theme", "Hello", {}, JqPlayerManager::kOrdinary);
         return session;
