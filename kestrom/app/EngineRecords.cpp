@@ -71,7 +71,7 @@ JobInput getJobInput(const UxJobInput* input) {
     JobInput record;
     if (input) {
         record.path = input->inFile;
-        record.trim = {input->trimIn, input->trimOut};
+        record.trim = {usableTime(input->trimIn), usableEnd(input->trimOut)};
     }
     return record;
 }
@@ -92,7 +92,7 @@ void getVideoInterpDesc(const UxVideoInterpDesc* desc, VideoInterpDesc& out) {
 }
 
 std::shared_ptr<duzevuzuve::AudioCvtDesc> getAudioCvtDesc(const UxJobDesc* desc,
-                                              const UxAudioEncSetting* setting) {
+                                                          const UxAudioEncSetting* setting) {
     auto record = std::make_shared<duzevuzuve::AudioCvtDesc>();
     getJobDesc(desc, *record);
     record->asetting = parseAudioEncSetting(setting);
@@ -100,8 +100,8 @@ std::shared_ptr<duzevuzuve::AudioCvtDesc> getAudioCvtDesc(const UxJobDesc* desc,
 }
 
 std::shared_ptr<duzevuzuve::CompressDesc> getCompressDesc(const UxJobDesc* desc,
-                                              const UxAudioEncSetting* asetting,
-                                              const UxVideoEncSetting* vsetting) {
+                                                          const UxAudioEncSetting* asetting,
+                                                          const UxVideoEncSetting* vsetting) {
     auto record = std::make_shared<duzevuzuve::CompressDesc>();
     getJobDesc(desc, *record);
     record->asetting = parseAudioEncSetting(asetting);
