@@ -155,9 +155,10 @@ Edits clipEdits() {
         {Type::ClipImageAnimation, change(place() + cameraMove())},
         {Type::VideoAudioConvert, changedVoiceOfClip()},
         {Type::VideoAudioConvertForHS, changedVoiceOfClip()},
-        {Type::FilterAdd, change(look(), userClips)},
-        {Type::FilterStrength, change(look() + keyFrames(), userClips)},
-        {Type::FilterApplyToAll, changeOfAll(look(), isClip, userClips)},
+        // A theme has looks of its own, which show again.
+        {Type::FilterAdd, ofMainTrack(change(look(), userClips))},
+        {Type::FilterStrength, ofMainTrack(change(look() + keyFrames(), userClips))},
+        {Type::FilterApplyToAll, ofMainTrack(changeOfAll(look(), isClip, userClips))},
         {Type::ClipGestureRotate, change(place() + rotation() + keyFrames())},
         {Type::VideoCustomMask, change(mask() + opacity())},
         {Type::AudioSeparation, change(separation())},

@@ -75,7 +75,7 @@ void insert(Record& record, Film& film) {
     if (item->isCurrentSelectedRemoveBackgroundState && item->removeBackgroundCurrentState == 1)
         item->removeBackgroundCurrentState = 0;  // that work isn't going on any more
     film.insertClip(item, record.currentIndexFromTrack);
-    for (const Value& value : trackTimes()) value.bringBack(record, *item);
+    for (const Value& value : trims() + trackTimes()) value.bringBack(record, *item);
 }
 
 }  // namespace

@@ -37,6 +37,7 @@ struct JqForwardAndUndoToolsModel {
     int currentIndexFromTrack = 0;  // its place in the list of its kind
     int toIndexFromTrack = 0;       // where it was moved to
     std::optional<lumbrey::IndexPath> indexPath, toindexPath;
+    std::vector<std::optional<lumbrey::IndexPath>> rowsOfKind;  // of all items of its list
     int currentIndexOfTrans = 0;
     Record forwardModel;                  // the film before the first undo: what redo brings back
     std::vector<Record> applyToAllArray;  // one for each item, where an edit changes several

@@ -1,4 +1,6 @@
 // Which items lie over the clips, where and when.
+#include <algorithm>
+
 #include "lumbrey/history/ClipValues.h"
 
 namespace lumbrey::history {
@@ -31,9 +33,29 @@ Values parameters() {
              }}};
 }
 
-// An item's row among those of its kind, and when it is seen.
+// An item's row among those of its kind, and when it is seen. The others of both lanes may have
+// moved up or down for it.
 Edit moveToLane() {
-    return change(Values{{&Record::indexPath, &Item::indexPath}} + trackTimes());
+    const Edit edit = change(Values{{&Record::indexPath, &Item::indexPath}} + trackTimes());
+    const auto noteRows = [](Record& record, const Film& film) {
+        for (const Clip& item : itemsOfKind(film, record.eType))
+            record.rowsOfKind.push_back(item->indexPath);
+    };
+    const auto bringBack = [=](Record& record, Record& opposite, Film& film) {
+        const Clips items = itemsOfKind(film, record.eType);
+        for (size_t i = 0; i < std::min(items.size(), record.rowsOfKind.size()); ++i)
+            items[i]->indexPath = record.rowsOfKind[i];
+        edit.undo(record, opposite, film);
+    };
+    return {[=](Record& record, const Clip& clip, Film& film) {
+                edit.note(record, clip, film);
+                noteRows(record, film);
+            },
+            [=](Record& redo, const Record& undo, Film& film) {
+                edit.noteRedo(redo, undo, film);
+                noteRows(redo, film);
+            },
+            bringBack, bringBack};
 }
 
 // A subtitle was spoken: two edits in one.

@@ -55,7 +55,12 @@ Edit split(int neighbour, std::function<void(Record&, const Clip&, Film&)> note)
             },
             [=](Record& redo, const Record& undo, Film& film) {
                 const Clip goes = itemOf(undo, film), whole = stays(undo, film);
-                if (!areHalves(neighbour > 0 ? goes : whole, neighbour > 0 ? whole : goes)) return;
+                const Clip first = neighbour > 0 ? goes : whole;
+                if (!areHalves(first, neighbour > 0 ? whole : goes)) return;
+                // These may be of an earlier cut, where this one was refused.
+                if (first->isOnMainTrack() ? first->clipTrimout() >= undo.lmsRightTrim
+                                           : first->clipInTrackOut() >= undo.endTimeOfTrack)
+                    return;
                 notePlace(redo, goes, film);
                 redo.deleteMediaObj = goes;
                 for (const Value& value : ofOtherHalf()) value.note(redo, *goes);

@@ -120,7 +120,8 @@ struct EditedFilm {
     }
     void remove(const Clip& item) {
         film.removeClip(item);
-        if (item->indexPath) moveRows(item->mediaType, item->indexPath->row, -1);
+        const auto lane = item->indexPath;
+        if (lane && lane->section == item->mediaType) moveRows(lane->section, lane->row, -1);
     }
     // A host keeps the rows of a lane without gaps.
     void moveRows(int kind, int from, int by) {

@@ -369,6 +369,7 @@ std::vector<Row> rows() {
         told(Type::OverlayVideoSplit, pip,
              [](EditedFilm& f, const Clip& item) {
                  const double cut = middle(item), played = cut - item->clipInTrackIn();
+                 const double end = item->clipInTrackOut();
                  const int row = item->indexPath->row + 1;
                  f.moveRows(Kind::kPipVideo, row, 1);
                  const Clip second = f.film.copyClipWith(item);
@@ -377,6 +378,7 @@ std::vector<Row> rows() {
                  item->setClipInTrackOut(cut);
                  second->setClipTrimin(item->clipTrimout());
                  second->setClipInTrackIn(cut);
+                 second->setClipInTrackOut(end);
              }),
         found(Type::ClipReverse, clip,
               [](EditedFilm& f, const Clip& item) { f.reverse(Type::ClipReverse, item); }),
@@ -397,7 +399,9 @@ std::vector<Row> rows() {
                   f.history.recordeStickerIndexPathChangedWithCurrentMediaObj(
                       item, {0, {section + 1, row}, item->clipInTrackIn(), item->clipInTrackOut()},
                       {0, {section + 2, row}, 1, 2}, f.film);
-                  item->indexPath = lumbrey::IndexPath{section + 1, row};
+                  if (section == Kind::kSticker) f.moveRows(section, row + 1, -1);
+                  const int ownLane = 100 + int(f.history.undoDataArray.size());
+                  item->indexPath = lumbrey::IndexPath{ownLane, 0};
                   item->setClipInTrackIn(1);
                   item->setClipInTrackOut(2);
               }),
