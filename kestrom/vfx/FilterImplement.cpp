@@ -1,5 +1,7 @@
 #include "kestrom/vfx/FilterImplement.h"
 
+#include <algorithm>
+
 namespace Vlm {
 namespace {
 
@@ -15,6 +17,11 @@ enum Slots {
 };
 
 }  // namespace
+
+bool FilterImplement::showsPictures() const {
+    constexpr int kPictures[] = {0, 1, kSecondImage, kExtraImageA, kExtraImageB};
+    return std::ranges::any_of(kPictures, [&](int slot) { return scene_->usesImageSlot(slot); });
+}
 
 void FilterImplement::setUserParams(const std::map<int, float>& params) {
     for (const auto& [index, value] : params) bridge_.setUserParams(index, value);

@@ -28,6 +28,7 @@ public:
 
     void deleteGpuResource() override;
 
+    bool showsPictures() const override;
     float getSceneDuration() const override { return scene_->getDuration(); }
     const std::string& getScenePath() const override { return scene_->getPath(); }
 

@@ -89,9 +89,21 @@ void VFXScene::loadObject(uint64_t id, uint64_t type, uint64_t position, uint64_
         case ObjectTypeFrame:
             read(size);
             frames_.push_back({std::move(payload)});
+            noteImageSlots(frames_.back());
             return;
         case ObjectTypeAnimationClip:
             return keep(id, VFXAnimationClip::read(read(size)));
+    }
+}
+
+void VFXScene::noteImageSlots(const VFXFrame& frame) {
+    constexpr uint64_t kImageSlot = 5;
+    VFXMemoryStream in = frame.commands();
+    while (!in.atEnd()) {
+        const auto type = in.read<uint64_t>();
+        VFXMemoryStream payload(in.readBytes(uint32_t(in.read<uint64_t>())));
+        if (!in.ok()) return;
+        if (type == kImageSlot) imageSlots_.insert(payload.read<int32_t>());
     }
 }
 

@@ -4,6 +4,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <variant>
 
 #include "kestrom/vfx/VFXDataObjects.h"
@@ -35,6 +36,9 @@ public:
     // Since 1.3, canvases keep their content from frame to frame.
     bool keepsCanvases() const { return version_ >= std::pair<uint16_t, uint16_t>(1, 3); }
 
+    // Whether any frame shows the picture that a host puts into that place.
+    bool usesImageSlot(int slot) const { return imageSlots_.contains(slot); }
+
     float getDuration() const;  // seconds
     // At t microseconds; the first and the last frame go on for ever. Null without frames.
     const VFXFrame* getFrameByTime(int64_t t) const;
@@ -58,6 +62,7 @@ private:
 
     bool load();
     void loadObject(uint64_t id, uint64_t type, uint64_t position, uint64_t size);
+    void noteImageSlots(const VFXFrame& frame);
     template <class Data>
     void keep(uint64_t id, std::optional<Data> data);
     std::vector<uint8_t> readFile(uint64_t position, uint64_t size) const;
@@ -72,6 +77,7 @@ private:
     double frameRate_ = 1;
     std::map<uint64_t, Object> objects_;
     std::vector<VFXFrame> frames_;
+    std::set<int> imageSlots_;
 };
 
 }  // namespace Vlm

@@ -48,6 +48,8 @@ public:
     // Forgets what lies on the GPU; the next draw makes it again. The graphic interface frees it.
     virtual void deleteGpuResource() = 0;
 
+    // Whether drawEffect() shows the first or the second picture.
+    virtual bool showsPictures() const = 0;
     virtual float getSceneDuration() const = 0;  // seconds
     virtual const std::string& getScenePath() const = 0;
 };

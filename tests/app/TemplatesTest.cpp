@@ -340,6 +340,31 @@ TEST(Templates, PlayAWholeFilmFromAFolder) {
     EXPECT_LT(*std::max_element(loud.begin(), loud.end()), 0.01);
 }
 
+// An effect that shows the film twice, not itself in the second one.
+TEST(Templates, StickersShowWhatLiesBelowThem) {
+    const auto host = std::make_shared<Host>();
+    const auto context = UxTimelineContext::create();
+    context->exporterDelegate = host;
+    const auto timeline = context->getTimeline();
+    timeline->changeVideoSize(320, 180);
+    timeline->appendVideoTrack()->appendClip(makeMedia(
+        "halves.mp4", "-f lavfi -i color=red:s=320x180:d=0.4,drawbox=160:0:160:180:blue:fill"));
+    const auto sticker = timeline->getVideoStickerMgr()->addEngineSticker(0, 2);
+    ASSERT_TRUE(sticker);
+    sticker->setEng23VideoFxFile(writeSlotScene(temporaryFile("again.videofx"), {1, 1}));
+
+    const auto settings = ExportSettings::create();
+    settings->path = temporaryFile("again.mp4");
+    settings->vsetting->width = 320, settings->vsetting->height = 180;
+    context->compile(settings);
+    ASSERT_TRUE(host->waitFor("export end"));
+    for (const auto& frame : MediaFile(settings->path).decode(AVMEDIA_TYPE_VIDEO)) {
+        std::string seen;
+        for (const double x : {0.1, 0.4, 0.6, 0.9}) seen += colorAt(*frame, x, 0.5);
+        EXPECT_EQ(seen, "rbrb");
+    }
+}
+
 TEST(Templates, OfTheSecondAndThirdGenerationAreSeenInTheExport) {
     const auto host = std::make_shared<Host>();
     const auto context = UxTimelineContext::create();

@@ -27,6 +27,9 @@ public:
 
     void* QueryEngineInterface(std::string_view id) override;
 
+    // Whether a sticker shows what lies below it, too.
+    virtual bool showsFilm() const = 0;
+
 protected:
     virtual bool onCheckEngineProp(const std::string& name, const PropValue& value) {
         return onCheckJsonProp(name, value);

@@ -19,6 +19,12 @@ public:
         return id == "eng2common" ? this : Engine23Common::QueryEngineInterface(id);
     }
 
+    // Until the scene is read, it may.
+    bool showsFilm() const override {
+        return role_ == duzevuzuve::kEngineSticker &&
+               (isDirty() || (filter_ && filter_->showsPictures()));
+    }
+
 protected:
     static void addEngineProps(duzevuzuve::EffectDesc& desc);
     bool onCheckEngineProp(const std::string& name, const duzevuzuve::PropValue& value) override;

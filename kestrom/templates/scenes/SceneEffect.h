@@ -16,6 +16,7 @@ public:
         Engine::addEngineProps(desc);
     }
 
+    bool needInputImage() override { return this->showsFilm(); }
     void stopDec() override { this->stopMaterials(); }
     void deleteGpuResource(Graphic* graphic) override {
         this->deleteEngGpuResource(graphic);

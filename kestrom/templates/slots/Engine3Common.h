@@ -28,6 +28,7 @@ public:
     void setSlotInfo(EngineSlots slots);
     void setSolidSlotColor(int slot, const Eigen::Vector4f& color);
     bool hasUserSlots() const { return hasUserSlots_; }
+    bool showsFilm() const override { return hasUserSlots(); }
 
     // The numbers that the template lets users turn. One of them may be its speed.
     int getUserParamsCount() const;

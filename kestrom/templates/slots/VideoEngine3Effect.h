@@ -11,8 +11,6 @@ class VideoEngine3Effect : public duzevuzuve::SceneEffect<Engine3Common> {
 public:
     using SceneEffect::SceneEffect;
 
-    bool needInputImage() override { return hasUserSlots(); }
-
 protected:
     void onConfigSet(const TemplateFile& file) override;
     void onSettingChanged(int flags) override;
