@@ -1,6 +1,7 @@
 #pragma once
 
 #include <mutex>
+#include <utility>
 
 // A small value that one thread sets while others read it, always whole.
 template <class T>
@@ -13,9 +14,9 @@ public:
         std::lock_guard lock(mutex_);
         return value_;
     }
-    void set(const T& value) {
+    void set(T value) {
         std::lock_guard lock(mutex_);
-        value_ = value;
+        std::swap(value_, value);  // what was there is let go of after the lock
     }
     template <class Change>
     void update(Change change) {

@@ -44,7 +44,8 @@ AdvanceMosAicEffect::AdvanceMosAicEffect(std::weak_ptr<EffectHost> host)
 std::shared_ptr<VideoEffect> AdvanceMosAicEffect::createMosaic(const std::string& type) {
     auto mosaic = VideoSticker::CreateVideoSticker(host_, type);
     if (mosaic) mosaic->setNested(true);
-    setting_.update([&](Setting& setting) { setting.mosaic = mosaic; });
+    auto old = mosaic;  // let go of after the lock
+    setting_.update([&](Setting& setting) { old.swap(setting.mosaic); });
     markChanged();
     return mosaic;
 }
