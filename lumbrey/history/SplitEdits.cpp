@@ -63,6 +63,7 @@ Edit split(int neighbour, std::function<void(Record&, const Clip&, Film&)> note)
                     return;
                 notePlace(redo, goes, film);
                 redo.deleteMediaObj = goes;
+                noteItem(*redo.modelArray.emplace_back(std::make_shared<Record>()), goes, film);
                 for (const Value& value : ofOtherHalf()) value.note(redo, *goes);
                 for (const Value& value : divided()) value.note(redo, *whole);
             },
@@ -74,8 +75,8 @@ Edit split(int neighbour, std::function<void(Record&, const Clip&, Film&)> note)
             },
             [=](Record& redo, Record&, Film& film) {
                 if (!redo.deleteMediaObj) return;
-                if (redo.indexPath) moveRows(redo, redo.indexPath->row, 1, film);
-                film.insertClip(redo.deleteMediaObj, redo.currentIndexFromTrack);
+                // Undoing earlier edits may have made another kind of item of it.
+                putBack(*redo.modelArray.front(), film);
                 const Clip whole = stays(redo, film);
                 for (const Value& value : divided()) value.bringBack(redo, *whole);
                 for (const Value& value : ofOtherHalf())
