@@ -103,6 +103,7 @@ void JqPlayerClip::addClipFilterWithName(const std::string& name) {
     filterPath = look->path;
     filterFullPath = look->engine == kSceneFile ? checkBestVideofxFilePath(look->path) : look->path;
     if (showFilter(look->engine, look->path)) setFilterPower(1);
+    showsThemeFilter_ = false;
     if (!keyFrameArray().empty()) applyMovement();
 }
 
@@ -111,6 +112,7 @@ void JqPlayerClip::addThemeFilterWithName(const std::string& name) {
     if (!look) return;
     hideFilter();  // with the strength that the user gave it
     showFilter(look->engine, look->path);
+    showsThemeFilter_ = true;
 }
 
 void JqPlayerClip::removeThemeFilter() {
@@ -151,6 +153,7 @@ void JqPlayerClip::removeFilter() {
 void JqPlayerClip::hideFilter() {
     orNone(filter_).removeFromParent();
     filter_ = nullptr;
+    showsThemeFilter_ = false;
 }
 
 void JqPlayerClip::applyFilter() {

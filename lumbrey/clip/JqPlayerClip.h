@@ -303,6 +303,7 @@ public:
     // A theme's look takes the place of the clip's own, which stays in the record and comes back.
     void addThemeFilterWithName(const std::string& name);
     void removeThemeFilter();
+    bool showsThemeFilter() const { return showsThemeFilter_; }
     Kept<double> filterPower = 1;
     void setFilterPower(double power);
     std::string filterPath, filterFullPath, filterName;
@@ -496,6 +497,7 @@ private:
     std::optional<SpeedPoints> curvePoints_;  // shares of this part of the media
     double curveIn_ = 0, curveOut_ = 0;
     std::shared_ptr<UxEngineFilter> filter_;
+    bool showsThemeFilter_ = false;
     std::shared_ptr<UxVideoAdjustEffect> adjustEffect_;
     std::shared_ptr<UxAudioVolumeEffect> volumeEffect_;
     std::shared_ptr<Reversal> reversal_;

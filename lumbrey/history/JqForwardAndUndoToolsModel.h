@@ -177,6 +177,8 @@ struct JqForwardAndUndoToolsModel {
     // When the theme's own items are seen, in the order of themeHTTextArray, and the user's
     // overlays.
     std::vector<Times> themeTimes, overlayTimes;
+    // The clips that show no look of the theme: the user chose another one after the theme.
+    std::vector<std::shared_ptr<JqPlayerClip>> ownLookArray;
 
     // --- What only the host writes, in steps of its own making ---
 

@@ -103,6 +103,8 @@ void noteFollowers(Record& record, const Film& film) {
     }
     record.themeTimes = timesOf(film.themeHTTextArray);
     record.mainTrackCount = int(film.mainTrackVideoArray().size());
+    record.ownLookArray = film.videoArray;
+    std::erase_if(record.ownLookArray, [](const Clip& clip) { return clip->showsThemeFilter(); });
 }
 
 // The user's transitions come first: a theme adds its own where there are none, and the rest of it
@@ -133,6 +135,8 @@ void bringBackFollowers(const Record& record, Film& film, bool hasTrackChanged) 
     if (!isThemeComplete && film.themeModel) {
         film.reloadCurrentTheme(film.themePath, true);
         removeOthers();
+        for (const Clip& clip : record.ownLookArray)
+            if (clip->showsThemeFilter()) clip->removeThemeFilter();
     }
 
     Clips inOrder;
