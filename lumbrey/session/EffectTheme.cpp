@@ -144,7 +144,10 @@ void ThemeBuilder::addTransitions(const Effects& effects) {
         const Effect& entry =
             *effects[(film_.themeModel->isTransRand ? chance() : i) % effects.size()];
         const Clip& before = film_.videoArray[i];
-        if (keepsOwn && hasOwnTransition(before)) continue;
+        if (hasOwnTransition(before)) {
+            if (keepsOwn) continue;
+            film_.themeReplacedArray.push_back(film_.getTransitionClip(before));
+        }
         const Clip transition = makeTransition(templateOf(entry), engine_, entry.duration);
         transition->themeModel->start_time = entry.start_time / 1000.0;
         transition->themeModel->end_time = entry.end_time / 1000.0;

@@ -178,6 +178,7 @@ const lumbrey::Fields& JqFilm::fields() const {
         {"themeHeadandTailArray", &M::themeHeadandTailArray},
         {"themeHTTextArray", &M::themeHTTextArray},
         {"pipTextArray", &M::pipTextArray},
+        {"themeReplacedArray", &M::themeReplacedArray},
         {"exportSettings", &M::exportSettings},
         {"themeFullPath", &M::themeFullPath},
         {"proportionType", &M::proportionType},

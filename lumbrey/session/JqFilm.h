@@ -74,6 +74,7 @@ struct LUMBREY_API JqFilm : JqBaseModel {
     std::string trackHeader, trackTail;                 // texts
     bool trackHeaderFlag = true, trackTailFlag = true;  // whether header and tail are wanted
     std::vector<std::string> pipTextArray;              // texts beside the user's pictures
+    Clips themeReplacedArray;  // the user's music and transitions, which come back after the theme
     std::shared_ptr<JqParserDataEffect> headEffect, tailEffect, globalEffect;
     int themeDraw = 0;      // decides which transitions come where a theme wants chance
     double themeShift = 0;  // how far a header has moved the user's overlays back

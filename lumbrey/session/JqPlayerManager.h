@@ -340,6 +340,7 @@ private:
     void useBestMoments();
     void applyTheme(const std::string& folder, bool isStored);
     void clearTheme();
+    void bringBackReplaced();
     void configJsonModelWithDir(const std::string& folder);
     void themeUpdateOverlay();
     static std::shared_ptr<JqPlayerManager> restore(const JqFilm& record);

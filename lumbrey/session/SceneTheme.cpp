@@ -102,6 +102,11 @@ std::optional<ThemeBuilder::Scene> ThemeBuilder::readScene(const std::string& de
     return scene;
 }
 
+std::vector<EESlotSetting> ThemeBuilder::readSlots(const std::string& folder) {
+    const auto scene = readScene(folder + "/config.json");
+    return scene ? scene->slots : std::vector<EESlotSetting>();
+}
+
 JqFilm::Clip ThemeBuilder::addScene(const Scene& scene) {
     JqParserDataEffect design;
     design.duration = scene.model->duration;

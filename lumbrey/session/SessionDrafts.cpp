@@ -127,6 +127,12 @@ void JqPlayerManager::restoreTheme(const JqFilm& record) {
     themeClipCutMode = record.themeClipCutMode;
     themeDraw = record.themeDraw;
     themeShift = record.themeShift;
+    themeReplacedArray = record.themeReplacedArray;
+    for (const Clip& item : themeReplacedArray) {
+        const int index = item->clipTransitionIndex - countHeaders(record);
+        const Clip before = getClipFromArray(index, videoArray);
+        item->preUUID = before ? before->clipUUID() : 0;
+    }
     if (record.themePath.empty()) return;
 
     const std::string folder = JqPlayerClip::relativeSandboxDocPath(record.themePath);
@@ -135,6 +141,7 @@ void JqPlayerManager::restoreTheme(const JqFilm& record) {
         for (const Clip& music : Clips(musicArray))
             if (music->mbCreateByTheme && isGone(music->clipFilePath())) removeClip(music);
         themeUpdateOverlay();
+        bringBackReplaced();
         return;
     }
     timelineType = record.timelineType;

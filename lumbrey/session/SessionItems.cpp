@@ -142,6 +142,11 @@ void JqPlayerManager::updateFollowers() {
         transition->clipTransitionIndex = index;
         transition->preUUID = videoTrack_->getClipByIndex(index)->getUUID();
     }
+    const Clips clips = mainTrackVideoArray();
+    for (const Clip& item : themeReplacedArray) {
+        const auto before = std::ranges::find(clips, item->preUUID, &JqPlayerClip::clipUUID);
+        item->clipTransitionIndex = before == clips.end() ? -1 : int(before - clips.begin());
+    }
     for (const Clip& clip : videoArray)
         if (isAlive(clip->audioClip)) changeVoice(*clip);
 }

@@ -5,7 +5,7 @@
 #include "kestrom/app/UxEffectManagers.h"
 #include "lumbrey/clip/Handles.h"
 #include "lumbrey/records/Times.h"
-#include "lumbrey/session/JqPlayerManager.h"
+#include "lumbrey/session/ThemeBuilder.h"
 
 using namespace lumbrey;
 using Kind = JqMediaType;
@@ -143,7 +143,8 @@ void JqPlayerManager::initTransEngineWithClip(const Clip& item, int index,
         transition.setEng23VideoFxFile(path);
         if (item->themeEngineType == 3) {
             transition.setJsonPlayMode(1);
-            if (!slots.empty()) transition.setEng3Slots(slots);
+            const std::string folder = path.substr(0, path.rfind('/'));
+            transition.setEng3Slots(slots.empty() ? ThemeBuilder::readSlots(folder) : slots);
             return;
         }
         const int end = theme.effectList.empty() ? 0 : theme.effectList.back()->end_time;

@@ -67,6 +67,21 @@ void JqPlayerManager::reloadCurrentTheme(std::string folder, bool areClipsReady)
 void JqPlayerManager::removeCurrentTheme() {
     clearTheme();
     themeUpdateOverlay();
+    bringBackReplaced();
+}
+
+void JqPlayerManager::bringBackReplaced() {
+    for (const Clip& item : std::exchange(themeReplacedArray, {})) {
+        if (item->mediaType != Kind::kTransition) {
+            insertClipAtLast(item);
+            continue;
+        }
+        const auto before = std::ranges::find(videoArray, item->preUUID, &JqPlayerClip::clipUUID);
+        if (before == videoArray.end() || *before == videoArray.back()) continue;
+        const double length = item->transitionDuration;
+        initTransEngineWithClip(item, int(before - videoArray.begin()));
+        adjustTransitionDuration(length, item);
+    }
 }
 
 void JqPlayerManager::clearTheme() {

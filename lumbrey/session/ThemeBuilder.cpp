@@ -169,7 +169,10 @@ void ThemeBuilder::addMusic() {
         theme.musicConfig.empty() ? theme.music : fromJson<JqParserDataMusic>(theme.musicConfig);
     if (!music) return;
     if (film_.timelineType == JqPlayerManager::kFixedLengths)
-        for (const Clip& clip : JqFilm::Clips(film_.musicArray)) film_.removeClip(clip);
+        for (const Clip& clip : JqFilm::Clips(film_.musicArray)) {
+            if (!clip->mbCreateByTheme) film_.themeReplacedArray.push_back(clip);
+            film_.removeClip(clip);
+        }
 
     constexpr int kAbsolute = 2;
     std::string path = music->path;

@@ -24,6 +24,8 @@ public:
     static void keepLook(const JqPlayerClip& before, JqPlayerClip& text);
     // Of kBeatSync. The clips keep their lengths, but follow one another again.
     static void removeTemplate(JqPlayerManager& film);
+    // What a package for the third template engine shows, and where: its clips, pictures and texts.
+    static std::vector<EESlotSetting> readSlots(const std::string& folder);
 
 private:
     using Clip = JqFilm::Clip;

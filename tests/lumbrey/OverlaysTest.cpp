@@ -1,6 +1,7 @@
 #include "tests/lumbrey/Packages.h"
 #include "tests/lumbrey/Pictures.h"
 #include "tests/lumbrey/Session.h"
+#include "tests/support/SlotTemplate.h"
 
 using Kind = JqMediaType;
 using Clip = JqFilm::Clip;
@@ -113,6 +114,18 @@ TEST(Overlays, TransitionsFollowTheirClips) {
     film.removeTransitionClip(transition);
     EXPECT_EQ(seen(), "ggggrrrrbbbb");
     EXPECT_EQ(transition->duration(), 1) << "it may come back";
+
+    // The third template engine is told what a package shows: here both clips, side by side.
+    const std::string both = temporaryFile("both");
+    std::filesystem::create_directories(both);
+    writeSlotScene(both + "/1.videofx", {1, 2});
+    writeText(both + "/config.json", R"({"duration": 1000, "userSlotNum": 2, "slotList": [
+        {"slotNum": 1, "type": "user", "endTime": 1000},
+        {"slotNum": 2, "type": "user", "endTime": 1000}]})");
+    film.addTransition(both, 0);
+    const std::string joined = readFrames(session->exported()).at(15);
+    EXPECT_EQ(colorAt(joined, 20, 45), 'g');
+    EXPECT_EQ(colorAt(joined, 100, 45), 'r');
 }
 
 TEST(Overlays, KnowThePackageTheyAreFrom) {

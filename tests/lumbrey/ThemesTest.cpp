@@ -154,6 +154,27 @@ TEST(Themes, MakeWayForOneAnother) {
                 film.transitionArray.empty() && film.musicArray.empty());
 }
 
+// Music and transitions of a theme that fixes the clips' lengths take the place of the user's.
+TEST(Themes, GiveBackWhatTheyReplace) {
+    const auto session = makeFilm();
+    JqPlayerManager& film = *session->film;
+    const std::string folder =
+        writeTheme(temporaryFile("fixed"), R"(, "clip_duration": [1000, 1500])");
+    film.adjustTransitionDuration(0.3, film.addTransition(folder + "/join", 1));
+    film.addSoundClipWithPath(Session::media('g'), Kind::kMusic);
+    film.addThemeTimeline(folder, {}, {}, JqPlayerManager::kFixedLengths);
+    ASSERT_EQ(film.musicArray.size(), 1U);
+    EXPECT_EQ(film.musicArray[0]->musicName, "Waves");
+
+    for (const auto& dressed : {film.mutableCopy(), session->film}) {
+        dressed->removeCurrentTheme();
+        ASSERT_EQ(dressed->transitionArray.size(), 1U);
+        EXPECT_EQ(dressed->getTransitionClip(dressed->videoArray[1])->duration(), 0.3);
+        ASSERT_EQ(dressed->musicArray.size(), 1U);
+        EXPECT_EQ(dressed->musicArray[0]->clipFilePath(), Session::media('g'));
+    }
+}
+
 // What chance has chosen stays, and so does what the user has chosen.
 TEST(Themes, KeepTheirTransitions) {
     const auto session = Session::create();
