@@ -40,23 +40,24 @@ bool areHalves(const Clip& first, const Clip& second) {
     return std::abs(gap) < kRounding;
 }
 
-// Undo takes one half away and gives the other one the whole. A record's place is that of the half
-// that goes, `neighbour` the way from there to the one that stays.
-Edit split(int neighbour, std::function<void(Record&, const Clip&, Film&)> note) {
-    const auto stays = [=](const Record& record, const Film& film) {
-        return JqFilm::getClipFromArray(record.currentIndexFromTrack + neighbour,
-                                        itemsOfKind(film, record.eType));
-    };
+Clip secondHalf(const Record& undo, const Film& film) {
+    return JqFilm::getClipFromArray(undo.splitAddObjAtIndex, itemsOfKind(film, undo.eType));
+}
+
+// Undo takes the second half away and gives the first one the whole: records of earlier edits know
+// that one. A redo record's place is that of the second half.
+//   | A | A' |  ->  |   A   |
+Edit split(std::function<void(Record&, const Clip&, Film&)> note) {
     return {[=](Record& record, const Clip& clip, Film& film) {
                 if (!clip) return;
                 notePlace(record, clip, film);
+                record.splitAddObjAtIndex = record.currentIndexFromTrack + 1;
                 for (const Value& value : divided()) value.note(record, *clip);
-                note(record, clip, film);
+                if (note) note(record, clip, film);
             },
-            [=](Record& redo, const Record& undo, Film& film) {
-                const Clip goes = itemOf(undo, film), whole = stays(undo, film);
-                const Clip first = neighbour > 0 ? goes : whole;
-                if (!areHalves(first, neighbour > 0 ? whole : goes)) return;
+            [](Record& redo, const Record& undo, Film& film) {
+                const Clip first = itemOf(undo, film), goes = secondHalf(undo, film);
+                if (!areHalves(first, goes)) return;
                 // These may be of an earlier cut, where this one was refused.
                 if (first->isOnMainTrack() ? first->clipTrimout() >= undo.lmsRightTrim
                                            : first->clipInTrackOut() >= undo.endTimeOfTrack)
@@ -65,42 +66,33 @@ Edit split(int neighbour, std::function<void(Record&, const Clip&, Film&)> note)
                 redo.deleteMediaObj = goes;
                 noteItem(*redo.modelArray.emplace_back(std::make_shared<Record>()), goes, film);
                 for (const Value& value : ofOtherHalf()) value.note(redo, *goes);
-                for (const Value& value : divided()) value.note(redo, *whole);
+                for (const Value& value : divided()) value.note(redo, *first);
             },
-            [=](Record& undo, Record& redo, Film& film) {
-                const Clip whole = stays(undo, film);
+            [](Record& undo, Record& redo, Film& film) {
+                const Clip whole = itemOf(undo, film);
                 if (!whole || !redo.deleteMediaObj) return;
                 takeAway(redo, film);
                 for (const Value& value : divided()) value.bringBack(undo, *whole);
             },
-            [=](Record& redo, Record&, Film& film) {
+            [](Record& redo, Record& undo, Film& film) {
                 if (!redo.deleteMediaObj) return;
                 // Undoing earlier edits may have made another kind of item of it.
                 putBack(*redo.modelArray.front(), film);
-                const Clip whole = stays(redo, film);
+                const Clip whole = itemOf(undo, film);
                 for (const Value& value : divided()) value.bringBack(redo, *whole);
                 for (const Value& value : ofOtherHalf())
                     value.bringBack(redo, *redo.deleteMediaObj);
             }};
 }
 
-// On the main track, the first half goes: the transition that follows stays with the second one.
-//   | A | A' |  ->  |   A'   |
 Edit splitOfClip() {
     return ofMainTrack(
-        split(1, [](Record& record, const Clip& clip, Film&) { record.recordeMediaObj = clip; }));
-}
-
-// Elsewhere the second half goes.
-//   | A | A' |  ->  |   A   |
-void noteSecondHalf(Record& record, const Clip&, Film&) {
-    record.splitAddObjAtIndex = record.currentIndexFromTrack++;
+        split([](Record& record, const Clip& clip, Film&) { record.recordeMediaObj = clip; }));
 }
 
 // The host tells of a cut sound after the cut: the whole ends where and how the second half does.
 void noteCutSound(Record& record, const Clip& clip, Film& film) {
-    noteSecondHalf(record, clip, film);
-    const Clip second = itemOf(record, film);
+    const Clip second = secondHalf(record, film);
     if (!areHalves(clip, second)) return;
     record.indexPath = second->indexPath;
     record.lmsRightTrim = second->clipTrimout();
@@ -116,8 +108,8 @@ Edits splitEdits() {
     return {
         {Type::ClipSplit, splitOfClip()},
         {Type::ClipSplit2, splitOfClip()},
-        {Type::MusicSplit, split(-1, noteCutSound)},
-        {Type::OverlayVideoSplit, split(-1, noteSecondHalf)},
+        {Type::MusicSplit, split(noteCutSound)},
+        {Type::OverlayVideoSplit, split(nullptr)},
     };
 }
 
