@@ -44,7 +44,7 @@ AudioEncSetting parseAudioEncSetting(const UxAudioEncSetting* setting) {
     if (setting) {
         record.codecname = setting->codecname;
         record.samplerate = setting->samplerate;
-        record.channels = setting->channels;
+        record.channels = std::clamp(setting->channels, 0, 64);
         record.bitdepth = setting->bitdepth;
         record.amrwb = setting->amrwb;
         record.vbr = setting->vbr;
