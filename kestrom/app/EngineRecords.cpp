@@ -48,7 +48,7 @@ AudioEncSetting parseAudioEncSetting(const UxAudioEncSetting* setting) {
         record.bitdepth = setting->bitdepth;
         record.amrwb = setting->amrwb;
         record.vbr = setting->vbr;
-        record.bitrate = setting->bitrate;
+        record.bitrate = std::clamp<int64_t>(setting->bitrate, 0, INT32_MAX);
         record.agctype = setting->agctype;
     } else {
         record.agctype.clear();
