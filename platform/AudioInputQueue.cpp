@@ -1,6 +1,7 @@
 #include "platform/AudioInputQueue.h"
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <mutex>
 #include <vector>
@@ -99,6 +100,22 @@ private:
     bool ended_ = false;
 };
 
+struct AudioInputQueue::Recording {
+    Recording(std::unique_ptr<Input> input, int sampleRate, int channels, Received received)
+        : input(std::move(input)),
+          sampleRate(sampleRate),
+          channels(channels),
+          received(std::move(received)) {}
+    void run();
+
+    const std::unique_ptr<Input> input;
+    const int sampleRate;
+    const int channels;
+    const Received received;
+    std::atomic<bool> stopping = false;
+    std::atomic<bool> ended = false;
+};
+
 std::unique_ptr<AudioInputQueue> AudioInputQueue::start(int sampleRate, int channels,
                                                         Received received, int& status) {
     constexpr int kHighestRate = 768000, kMostChannels = 32;
@@ -113,46 +130,50 @@ std::unique_ptr<AudioInputQueue> AudioInputQueue::start(int sampleRate, int chan
     }
     if (!input) input = std::make_unique<Microphone>(sampleRate, channels, status);
     if (status < 0) return nullptr;
-    return std::unique_ptr<AudioInputQueue>(
-        new AudioInputQueue(std::move(input), sampleRate, channels, std::move(received)));
+    std::unique_ptr<AudioInputQueue> queue(new AudioInputQueue);
+    queue->recording_ =
+        std::make_shared<Recording>(std::move(input), sampleRate, channels, std::move(received));
+    queue->thread_ = std::thread([recording = queue->recording_] { recording->run(); });
+    return queue;
 }
 
-AudioInputQueue::AudioInputQueue(std::unique_ptr<Input> input, int sampleRate, int channels,
-                                 Received received)
-    : input_(std::move(input)),
-      sampleRate_(sampleRate),
-      channels_(channels),
-      received_(std::move(received)),
-      thread_([this] { run(); }) {}
-
 AudioInputQueue::~AudioInputQueue() {
-    stopping_ = true;
-    thread_.join();
+    recording_->stopping = true;
+    if (thread_.get_id() == std::this_thread::get_id()) {
+        recording_->ended = true;
+        thread_.detach();
+    } else {
+        thread_.join();
+    }
+}
+
+bool AudioInputQueue::hasEnded() const {
+    return recording_->ended;
 }
 
 // Never takes more than there can have been since the start: a device that plays a file would give
 // all of it at once.
-void AudioInputQueue::run() {
-    const int piece = std::max(sampleRate_ / kPiecesPerSecond, 1);
-    std::vector<int16_t> samples(size_t(piece) * channels_);
+void AudioInputQueue::Recording::run() {
+    const int piece = std::max(sampleRate / kPiecesPerSecond, 1);
+    std::vector<int16_t> samples(size_t(piece) * channels);
     const int64_t start = av_gettime_relative();
     int64_t taken = 0;
     const auto heard = [&] {
-        return int64_t(double(av_gettime_relative() - start) / 1e6 * sampleRate_ *
-                       input_->fastest()) -
+        return int64_t(double(av_gettime_relative() - start) / 1e6 * sampleRate *
+                       input->fastest()) -
                taken;
     };
     for (bool last = false; !last;) {
-        last = stopping_;
+        last = stopping;
         const int least = last ? 1 : piece;
         // What is heard meanwhile waits for the next round: a slow listener would never let it end.
         int64_t waiting = heard();
-        for (int count = 1; count > 0 && waiting >= least; taken += count, waiting -= count) {
+        for (int count = 1; count > 0 && waiting >= least && !ended;
+             taken += count, waiting -= count) {
             int64_t age = 0;
-            count =
-                input_->read(samples.data(), int(std::min<int64_t>(waiting, piece)), least, age);
-            if (count > 0) received_(samples.data(), count, av_gettime_relative() - age);
-            if (count < 0) ended_ = last = true;
+            count = input->read(samples.data(), int(std::min<int64_t>(waiting, piece)), least, age);
+            if (count > 0) received(samples.data(), count, av_gettime_relative() - age);
+            if (count < 0) ended = last = true;
         }
         if (!last) std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -20,12 +19,13 @@ public:
     // Null, with an errno as status, when there is no microphone.
     static std::unique_ptr<AudioInputQueue> start(int sampleRate, int channels, Received received,
                                                   int& status);
-    ~AudioInputQueue();  // what was heard until now still arrives
+    // What was heard until now still arrives, unless the listener itself ends it.
+    ~AudioInputQueue();
     AudioInputQueue(const AudioInputQueue&) = delete;
     AudioInputQueue& operator=(const AudioInputQueue&) = delete;
 
     // The microphone is gone; nothing more will come.
-    bool hasEnded() const { return ended_; }
+    bool hasEnded() const;
 
     // Takes the place of the microphone for queues that start from now on; it is asked as time
     // passes. It fills in samples and returns how many frames there are: fewer end it. Null brings
@@ -39,16 +39,13 @@ private:
     class Microphone;
     class SourceInput;
 
-    AudioInputQueue(std::unique_ptr<Input> input, int sampleRate, int channels, Received received);
-    void run();
+    // What the thread works on: it outlives a queue that its listener ends.
+    struct Recording;
 
-    const std::unique_ptr<Input> input_;
-    const int sampleRate_;
-    const int channels_;
-    const Received received_;
-    std::atomic<bool> stopping_ = false;
-    std::atomic<bool> ended_ = false;
-    std::thread thread_;  // last: it uses the others
+    AudioInputQueue() = default;
+
+    std::shared_ptr<Recording> recording_;
+    std::thread thread_;
 };
 
 }  // namespace platform

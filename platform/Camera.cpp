@@ -217,7 +217,7 @@ bool Camera::start(const CameraSetting& setting, Received received) {
 
 void Camera::stop() {
     running_ = false;
-    if (thread_.joinable()) thread_.join();
+    if (thread_.joinable() && thread_.get_id() != std::this_thread::get_id()) thread_.join();
 }
 
 }  // namespace platform

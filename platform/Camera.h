@@ -45,7 +45,7 @@ public:
     // A running camera goes on with the new setting; the size may be another one than was asked
     // for.
     bool start(const CameraSetting& setting, Received received);
-    void stop();
+    void stop();  // also from where pictures are received, which may neither start nor destroy it
     bool isRunning() const { return running_; }  // false also when the camera is gone
 
 private:

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -62,7 +63,7 @@ private:
     VideoCapturerParam captureParam_;
     platform::CameraSetting setting_;
     platform::Camera::Position position_ = platform::Camera::kFront;
-    bool capturing_ = false;
+    std::atomic<bool> capturing_ = false;
 
     std::mutex mutex_;  // guards the next
     std::function<void(const platform::Image&)> completion_;

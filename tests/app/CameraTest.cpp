@@ -242,6 +242,11 @@ TEST_F(CameraTest, ChangesWhileItRuns) {
     EXPECT_EQ(shown->width, 100);
     EXPECT_GT(shown->rowFromTop(5)[0], 170);
     EXPECT_LT(shown->rowFromTop(60)[0], 170);
-    EXPECT_EQ(capturer->stopCapturer(), "");
+
+    // One picture is all that was wanted.
+    capturer->imageCapture([&](const platform::Image&) { capturer->stopCapturer(); });
+    for (int i = 0; i < 100 && capturer->isCapturing(); ++i) wait(10);
     EXPECT_FALSE(capturer->isCapturing());
+    EXPECT_EQ(capturer->startCapturer(), "");
+    EXPECT_EQ(capturer->stopCapturer(), "");
 }

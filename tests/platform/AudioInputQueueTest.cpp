@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <cstdlib>
 #include <fstream>
+#include <mutex>
 #include <vector>
 
 #include "tests/support/TemporaryFile.h"
@@ -91,6 +93,27 @@ TEST(AudioInputQueue, EndsWhileItsListenerIsBusy) {
     sleepMs(100);
     queue = nullptr;
     EXPECT_LT(given, kLength);
+    AudioInputQueue::setSource(nullptr);
+}
+
+TEST(AudioInputQueue, IsEndedByItsListener) {
+    AudioInputQueue::setSource([](int16_t*, int frames, int, int) { return frames; });
+    std::unique_ptr<AudioInputQueue> queue;
+    std::atomic<int> heard = 0;
+    std::mutex mutex;
+    std::unique_lock lock(mutex);  // until the queue is there
+    int status = -1;
+    queue = AudioInputQueue::start(
+        kRate, 1,
+        [&](const int16_t*, int, int64_t) {
+            std::lock_guard wait(mutex);
+            queue = nullptr;
+            ++heard;
+        },
+        status);
+    lock.unlock();
+    sleepMs(100);
+    EXPECT_EQ(heard, 1);
     AudioInputQueue::setSource(nullptr);
 }
 
