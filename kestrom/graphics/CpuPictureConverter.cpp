@@ -7,6 +7,8 @@
 #include <iterator>
 #include <utility>
 
+#include "kestrom/graphics/RowWidener.h"
+
 namespace duzevuzuve {
 
 namespace {
@@ -63,7 +65,8 @@ const libyuv::YuvConstants* constantsOf(int colorSpace, bool fullRange) {
 }
 
 // Rows of a plane that is enlarged, smoothly between the centres of its pixels.
-void enlargeRows(const Planes& from, const Planes& to, int plane, int firstRow, int endRow) {
+void enlargeRows(const Planes& from, const Planes& to, const RowWidener& widener, int plane,
+                 int firstRow, int endRow) {
     const auto sideOf = [plane](int side) { return plane ? (side + 1) / 2 : side; };
     const int width = sideOf(to.width), last = sideOf(from.height) - 1;
     const double step = double(sideOf(from.height)) / sideOf(to.height);
@@ -75,9 +78,16 @@ void enlargeRows(const Planes& from, const Planes& to, int plane, int firstRow, 
     const int top = int(rowIn(firstRow)),
               rows = std::min(int(rowIn(endRow - 1)) + 1, last) - top + 1;
     std::vector<uint8_t> wide(size_t(width) * rows);
-    libyuv::ScalePlane(from.data[plane] + ptrdiff_t(from.stride[plane]) * top, from.stride[plane],
-                       sideOf(from.width), rows, wide.data(), width, width, rows,
-                       libyuv::kFilterLinear);
+    const uint8_t* first = from.data[plane] + ptrdiff_t(from.stride[plane]) * top;
+    if (widener.canWiden()) {
+        for (int row = 0; row < rows; ++row) {
+            widener.widen(first + ptrdiff_t(from.stride[plane]) * row,
+                          wide.data() + size_t(width) * row);
+        }
+    } else {
+        libyuv::ScalePlane(first, from.stride[plane], sideOf(from.width), rows, wide.data(), width,
+                           width, rows, libyuv::kFilterLinear);
+    }
     for (int row = firstRow; row < endRow; ++row) {
         const double place = rowIn(row) - top;
         const uint8_t* above = wide.data() + size_t(width) * int(place);
@@ -97,10 +107,12 @@ void scale(const Planes& from, const Planes& to, SharedWork& threads) {
         return;
     }
     constexpr int kParts = 16;
+    const RowWidener luma(from.width, to.width), chroma((from.width + 1) / 2, (to.width + 1) / 2);
     threads.run(kParts, [&](int part) {
         for (int plane = 0; plane < 3; ++plane) {
             const int rows = plane ? (to.height + 1) / 2 : to.height;
-            enlargeRows(from, to, plane, rows * part / kParts, rows * (part + 1) / kParts);
+            enlargeRows(from, to, plane ? chroma : luma, plane, rows * part / kParts,
+                        rows * (part + 1) / kParts);
         }
     });
 }
