@@ -1,6 +1,7 @@
 #include "lumbrey/records/Coding.h"
 
 #include <array>
+#include <cctype>
 #include <cmath>
 #include <limits>
 
@@ -26,11 +27,31 @@ Json::Value ObjectWriter::writeAll() {
     return objects;
 }
 
+namespace {
+
+// As older materials spell it: "slot_list" for "slotList".
+std::string olderName(const std::string& name) {
+    std::string older;
+    for (const char letter : name) {
+        if (std::isupper(letter)) older += '_';
+        older += char(std::tolower(letter));
+    }
+    return older;
+}
+
+}  // namespace
+
 void ObjectReader::fill(JqBaseModel& record, const Json::Value& json) {
+    const bool isMaterial = objects_.isNull();
     clearFields(record);
-    for (const Field& field : record.fields())
-        if (json.isMember(field.name)) field.decode(record, json[field.name], *this);
-    if (objects_.isNull()) record.didReadJson();
+    for (const Field& field : record.fields()) {
+        if (json.isMember(field.name))
+            field.decode(record, json[field.name], *this);
+        else if (const std::string name = isMaterial ? olderName(field.name) : "";
+                 json.isMember(name))
+            field.decode(record, json[name], *this);
+    }
+    if (isMaterial) record.didReadJson();
 }
 
 namespace {

@@ -121,6 +121,7 @@ void ThemeBuilder::addClipEffects(const Effects& effects) {
         effect->setEng23VideoFxFile(templateOf(entry));
         if (engine_ == 3) {
             effect->setJsonPlayMode(1);
+            effect->setEng3Slots(readSlots(folder_ + film_.themeModel->path));
             continue;
         }
         effect->setJsonPlayMode(int(entry.play_mode.value_or(0)));

@@ -2,6 +2,7 @@
 // transitions, header, tail and the whole.
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 
 #include "lumbrey/clip/Handles.h"
 #include "lumbrey/session/ThemeBuilder.h"
@@ -103,7 +104,10 @@ std::optional<ThemeBuilder::Scene> ThemeBuilder::readScene(const std::string& de
 }
 
 std::vector<EESlotSetting> ThemeBuilder::readSlots(const std::string& folder) {
-    const auto scene = readScene(folder + "/config.json");
+    std::filesystem::path described = folder;
+    if (!JqPlayerClip::fileExists(folder + "/config.json"))  // but the theme around it says
+        described = (described / "").parent_path().parent_path();
+    const auto scene = readScene((described / "config.json").string());
     return scene ? scene->slots : std::vector<EESlotSetting>();
 }
 

@@ -68,6 +68,19 @@ std::string writeBeatTheme() {
     return folder;
 }
 
+// One scene, which shows each clip, and what a transition joins, in two places side by side. It is
+// described with the theme, in the older spelling.
+std::string writeSlotTheme() {
+    const std::string folder = temporaryFile("slots");
+    std::filesystem::create_directories(folder + "/scene");
+    writeSlotScene(folder + "/scene/1.videofx", {1, 2});
+    writeFile(folder + "/config.json", R"({"path": "scene", "slot_num": 2, "slot_list": [
+        {"slot_num": 1, "type": "user", "end_time": 9000},
+        {"slot_num": 2, "type": "user", "end_time": 9000}], "clip_duration": [1000, 1500],
+        "effectList": [{"type": 5}, {"type": 2, "duration": 500}]})");
+    return folder;
+}
+
 // A text on red at the right edge.
 std::string writeTextTheme() {
     const std::string folder = temporaryFile("texts");
@@ -135,6 +148,8 @@ TEST(Themes, MakeWayForOneAnother) {
         {writeBeatTheme(), JqPlayerManager::kBeatSync, 20, "kkkkkbbbb"},
         // A second, one and a half, and all of the third clip.
         {fixed, JqPlayerManager::kFixedLengths, 4, "wwyycccyyyyww"},
+        // The right half shows the next clip as soon as its transition begins.
+        {writeSlotTheme(), JqPlayerManager::kFixedLengths, 90, "kggbbbb"},
         {writeTextTheme(), JqPlayerManager::kPictureTexts, 146, "rrrrrrrrr"},
     };
     for (const auto& theme : themes) {
