@@ -87,7 +87,7 @@ void JqPlayerClip::setClipRotate(double degrees) {
 void JqPlayerClip::setClipAlpha(double alpha) {
     clipAlpha = alpha;
     if (mediaType == Kind::kFxSubtitle || mediaType == Kind::kTextWatermark)
-        showTextColor();  // templates know no other transparency
+        fadeTemplateText();
     else if (mediaType != Kind::kFx && mediaType != Kind::kMosaic)
         placed().setAlpha(float(alpha));
 }

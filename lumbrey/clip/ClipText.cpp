@@ -93,15 +93,29 @@ void JqPlayerClip::setTextColor(Color color) {
 }
 
 void JqPlayerClip::showTextColor() {
-    lumbrey::Color shown = textColor().value_or(ownText(*this).color);
+    text().setTextColor(fadedInTemplate(textColor().value_or(ownText(*this).color)));
+}
+
+// Templates know no other transparency of a text than that of its colors.
+lumbrey::Color JqPlayerClip::fadedInTemplate(lumbrey::Color color) const {
     const bool isTemplate = mediaType == Kind::kFxSubtitle || mediaType == Kind::kTextWatermark;
-    if (isTemplate) shown.w *= float(clipAlpha());
-    text().setTextColor(shown);
+    if (isTemplate) color.w *= float(clipAlpha());
+    return color;
+}
+
+void JqPlayerClip::fadeTemplateText() {
+    showTextColor();
+    if (textStrokeColor() || themeEngineType == 3) showTextStrokeColor();
+    if (!textGradientColors().empty()) setTextGradientColors(textGradientColors());
+    if (textShadow()) setTextShadow(true);
 }
 
 void JqPlayerClip::setTextGradientColors(std::vector<lumbrey::Color> colors) {
     textGradientColors = std::move(colors);
-    text().setTextGradientColor(false, textGradientColors(), {});
+    std::vector<lumbrey::Color> shown;
+    for (const lumbrey::Color& color : textGradientColors())
+        shown.push_back(fadedInTemplate(color));
+    text().setTextGradientColor(false, shown, {});
 }
 
 void JqPlayerClip::setTextAliginType(int align) {
@@ -112,7 +126,11 @@ void JqPlayerClip::setTextAliginType(int align) {
 void JqPlayerClip::setTextStrokeColor(Color color) {
     const bool wasSet = textStrokeColor().has_value();
     textStrokeColor = color;
-    if (color || wasSet) text().setTextStrokeColor(color.value_or(ownText(*this).stroke));
+    if (color || wasSet) showTextStrokeColor();
+}
+
+void JqPlayerClip::showTextStrokeColor() {
+    text().setTextStrokeColor(fadedInTemplate(textStrokeColor().value_or(ownText(*this).stroke)));
 }
 
 void JqPlayerClip::setTextStrokeWidth(double width) {
@@ -133,7 +151,7 @@ void JqPlayerClip::setTextItalic(bool on) {
 void JqPlayerClip::setTextShadow(bool on) {
     textShadow = on;
     text().setTextShadowBlurRaduis(on ? 10 : 0);
-    text().setTextShadowColor({0, 0, 0, on ? 0.5F : 0});
+    text().setTextShadowColor(fadedInTemplate({0, 0, 0, on ? 0.5F : 0}));
     text().setTextShadowOffset(on ? UxVec2{10, 10} : UxVec2());
 }
 

@@ -479,6 +479,9 @@ private:
     void movePhoto(UxVec3 from, double startScale, UxVec3 to, double endScale);
     void animateSticker();
     void showTextColor();
+    void showTextStrokeColor();
+    void fadeTemplateText();
+    lumbrey::Color fadedInTemplate(lumbrey::Color color) const;
     void stretchCaption(double times);
 
     void bindEffects(const std::shared_ptr<OrielVideoClip>& clip);

@@ -83,6 +83,13 @@ TEST(Overlays, AreSeenWhereAndWhenTheyAre) {
         EXPECT_EQ(seen(), "r lr l - ");
         film.removeClip(item);
         EXPECT_EQ(seen(), "r r - - ");
+        if (copy->mediaType != Kind::kFx && copy->mediaType != Kind::kMosaic) {
+            copy->setTextStrokeWidth(5);
+            copy->setTextStrokeColor(lumbrey::Color{0, 1, 0, 1});
+            copy->setTextShadow(true);
+            copy->setClipAlpha(0);
+            EXPECT_EQ(seen(), "- - - - ") << "transparent";
+        }
         film.removeClip(copy);
         EXPECT_TRUE((film.*overlay.list).empty());
     }
