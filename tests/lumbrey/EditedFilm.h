@@ -113,21 +113,29 @@ struct EditedFilm {
         const Clips others = film.getMediaArrayWithClip(make(kind));
         const auto first = std::ranges::find(others, kind, &JqPlayerClip::mediaType);
         const Clip item = make(kind);
-        moveRows(kind, 0, 1);
+        moveRows(kind, {kind, 0}, 1);
         film.insertClip(item, int(first - others.begin()));
         place(item, 0);
         return item;
     }
     void remove(const Clip& item) {
         film.removeClip(item);
-        const auto lane = item->indexPath;
-        if (lane && lane->section == item->mediaType) moveRows(lane->section, lane->row, -1);
+        if (item->indexPath) moveRows(item->mediaType, *item->indexPath, -1);
     }
     // A host keeps the rows of a lane without gaps.
-    void moveRows(int kind, int from, int by) {
+    void moveRows(int kind, lumbrey::IndexPath from, int by) {
         for (const Clip& item : film.getMediaArrayWithClipType(kind))
-            if (item->indexPath && item->indexPath->section == kind && item->indexPath->row >= from)
-                item->indexPath->row += by;
+            if (auto& place = item->indexPath;
+                place && place->section == from.section && place->row >= from.row)
+                place->row += by;
+    }
+    // In the same lane. A theme's music is in none.
+    void placeBehind(const Clip& item, const Clip& before) {
+        item->indexPath.reset();
+        if (!before->indexPath) return;
+        const lumbrey::IndexPath place{before->indexPath->section, before->indexPath->row + 1};
+        moveRows(item->mediaType, place, 1);
+        item->indexPath = place;
     }
     void reverse(int type, const Clip& item) {
         history.recordeEveryThingChangedWithType(type, item, film);

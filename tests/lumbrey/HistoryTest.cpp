@@ -362,18 +362,15 @@ std::vector<Row> rows() {
               [](EditedFilm& f, const Clip& item) {
                   const Clip second = f.film.splitAudioClip(middle(item), item);
                   if (!second) return;
-                  f.moveRows(Kind::kMusic, ++second->indexPath->row, 1);
-                  --second->indexPath->row;
+                  f.placeBehind(second, item);
                   f.history.recordeEveryThingChangedWithType(Type::MusicSplit, item, f.film);
               }),
         told(Type::OverlayVideoSplit, pip,
              [](EditedFilm& f, const Clip& item) {
                  const double cut = middle(item), played = cut - item->clipInTrackIn();
                  const double end = item->clipInTrackOut();
-                 const int row = item->indexPath->row + 1;
-                 f.moveRows(Kind::kPipVideo, row, 1);
                  const Clip second = f.film.copyClipWith(item);
-                 second->indexPath->row = row;
+                 f.placeBehind(second, item);
                  item->setClipTrimout(item->clipTrimin() + played);
                  item->setClipInTrackOut(cut);
                  second->setClipTrimin(item->clipTrimout());
@@ -399,7 +396,7 @@ std::vector<Row> rows() {
                   f.history.recordeStickerIndexPathChangedWithCurrentMediaObj(
                       item, {0, {section + 1, row}, item->clipInTrackIn(), item->clipInTrackOut()},
                       {0, {section + 2, row}, 1, 2}, f.film);
-                  if (section == Kind::kSticker) f.moveRows(section, row + 1, -1);
+                  f.moveRows(Kind::kSticker, {section, row + 1}, -1);
                   const int ownLane = 100 + int(f.history.undoDataArray.size());
                   item->indexPath = lumbrey::IndexPath{ownLane, 0};
                   item->setClipInTrackIn(1);
@@ -466,6 +463,7 @@ std::vector<Row> rows() {
              [](EditedFilm& f, const Clip& item) {
                  f.remove(item);
                  item->mediaType = Kind::kVideo;
+                 item->indexPath.reset();  // nor is the main track a lane
                  item->setClipPositionToZero({0, 0});
                  f.film.insertClip(item, 1);
                  f.history.recordeEveryThingChangedWithType(Type::SwitchOverlayClipAdd, item,
@@ -618,35 +616,51 @@ std::string play(const std::vector<unsigned>& draws, bool looks) {
     return "";
 }
 
-// Leaves edits out for as long as the others still fail.
+std::string namesOf(const std::vector<unsigned>& draws) {
+    std::string kinds, numbers;
+    for (const unsigned draw : draws) {
+        kinds += std::to_string(drawEdit(draw).type) + " ";
+        numbers += std::to_string(draw) + " ";
+    }
+    return draws.size() < 50 ? kinds + "(" + numbers + ")" : "";
+}
+
+// Leaves edits out for as long as the others still fail. Prints each shorter row, as this may be
+// stopped before it ends.
 std::vector<unsigned> shortest(std::vector<unsigned> draws, bool looks) {
     for (size_t part = draws.size() / 2; part > 0; part /= 2)
         for (size_t from = 0; from < draws.size();) {
             std::vector<unsigned> fewer = draws;
             fewer.erase(fewer.begin() + long(from),
                         fewer.begin() + long(std::min(from + part, draws.size())));
-            if (play(fewer, looks).empty())
+            const std::string change = play(fewer, looks);
+            if (change.empty()) {
                 from += part;
-            else
-                draws = fewer;
+                continue;
+            }
+            draws = fewer;
+            std::cerr << draws.size() << ": " << namesOf(draws) << "\n  " << change << std::endl;
         }
     return draws;
 }
 
+// KESTROM_EDITS="seed count" plays another row, and KESTROM_EDITS="draw draw draw ..." that one.
 TEST(History, BringsBackLongRowsOfEdits) {
-    const char* wanted = std::getenv("KESTROM_EDITS");  // "seed count", to look for more
-    unsigned seed = 2, count = 100;
-    if (wanted) std::istringstream(wanted) >> seed >> count;
-    std::minstd_rand numbers(seed);
-    std::vector<unsigned> draws(count);
-    for (unsigned& draw : draws) draw = unsigned(numbers());
+    const char* wanted = std::getenv("KESTROM_EDITS");
+    std::istringstream text(wanted ? wanted : "2 100");
+    std::vector<unsigned> draws{std::istream_iterator<unsigned>(text), {}};
+    std::string name = "row";
+    if (draws.size() == 2) {
+        name = "seed " + std::to_string(draws[0]);
+        std::minstd_rand numbers(draws[0]);
+        draws.resize(draws[1]);
+        for (unsigned& draw : draws) draw = unsigned(numbers());
+    }
     const std::string change = play(draws, true);
     if (change.empty()) return;
     const bool looks = change.ends_with("picture");
     draws = shortest(draws, looks);
-    std::string kinds;
-    for (const unsigned draw : draws) kinds += std::to_string(drawEdit(draw).type) + " ";
-    ADD_FAILURE() << "seed " << seed << ": " << change << "\nshortest row: " << kinds << "\n"
+    ADD_FAILURE() << name << ": " << change << "\nshortest row: " << namesOf(draws) << "\n"
                   << play(draws, looks);
 }
 
