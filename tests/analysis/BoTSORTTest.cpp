@@ -202,6 +202,41 @@ TEST(BoTSORTTest, KnowsObjectsByTheirLooksWhenTheyCross) {
     }
 }
 
+// Two of the same size pass each other. The detector misses the one behind while it is half hidden.
+TEST(BoTSORTTest, KnowsWhoComesOutFromBehindAnother) {
+    for (const float speed : {1.f, 3.f, 8.f}) {
+        BoTSORT tracker(TrackerParams{});
+        std::vector<int> ids;
+        for (int i = -30; i <= 30; ++i) {
+            const float way = speed * static_cast<float>(i);
+            std::vector<Detection> detections = {found(300 + way, 100)};
+            if (std::abs(way) > 10) detections.push_back(found(300 - way, 102));
+            const TrackList tracks = see(tracker, detections);
+            if (i == -30) ids = idsOf(tracks);
+            ASSERT_EQ(tracks.size(), detections.size()) << speed << " " << i;
+            for (size_t j = 0; j < tracks.size(); ++j) {
+                EXPECT_EQ(tracks[j]->id(), ids[j]) << speed << " " << i;
+                EXPECT_NEAR(tracks[j]->get_tlwh()[0], detections[j].box[0], 2) << speed << " " << i;
+            }
+        }
+    }
+}
+
+// Now and then the detector takes it for something else, too.
+TEST(BoTSORTTest, KeepsTheIdOfWhatIsFoundTwice) {
+    BoTSORT tracker(TrackerParams{});
+    std::vector<int> ids;
+    for (int i = 0; i < 60; ++i) {
+        const auto x = static_cast<float>(100 + 4 * i), shake = static_cast<float>(i % 3);
+        std::vector<Detection> detections = {found(x + shake, 100, 0.9f, 2)};
+        if (i % 10 > 5) detections.push_back(found(x, 100 + shake, 0.8f, 7));
+        const TrackList tracks = see(tracker, detections);
+        if (i == 0) ids = idsOf(tracks);
+        ASSERT_FALSE(tracks.empty());
+        EXPECT_EQ(tracks[0]->id(), ids[0]) << i;
+    }
+}
+
 TEST(BoTSORTTest, ReadsItsSettingsFromAFile) {
     const std::string path = temporaryFile("tracker.ini");
     std::ofstream(path) << "[Other]\nenable_reid = true\nnonsense\n[BoTSORT]\ntrack_buffer = 60\n"

@@ -20,6 +20,12 @@ TrackList pick(const TrackList& from, const std::vector<int>& indices) {
     return result;
 }
 
+// Whether it may be one object under two ids. Two that were found side by side are two, also while
+// one hides behind the other.
+bool mayBeOne(const Track& tracked, const Track& lost) {
+    return tracked.start_frame() > lost.end_frame() || tracked.isDouble() || lost.isDouble();
+}
+
 std::set<int32_t> idsOf(const TrackList& list) {
     std::set<int32_t> result;
     for (const auto& track : list) result.insert(track->id());
@@ -168,6 +174,9 @@ void BoTSORT::beginTracks(Found& found) {
     for (const auto& detection : found.sure) {
         if (detection->get_score() < params_.new_track_thresh) continue;
         detection->activate(filter_, frameId_);
+        const TrackList others = _merge_track_lists(found.proceeding, found.refound);
+        if ((iou_distance(others, {detection}).array() < kSamePlace).any())
+            detection->mark_double();
         found.proceeding.push_back(detection);
     }
 }
@@ -212,7 +221,7 @@ void BoTSORT::_remove_duplicate_tracks(TrackList& a, TrackList& b) {
     TrackList fromA, fromB;
     for (size_t i = 0; i < a.size(); ++i) {
         for (size_t j = 0; j < b.size(); ++j) {
-            if (distances(i, j) >= kSamePlace) continue;
+            if (distances(i, j) >= kSamePlace || !mayBeOne(*a[i], *b[j])) continue;
             if (age(*a[i]) > age(*b[j])) {
                 fromB.push_back(b[j]);
             } else {

@@ -39,7 +39,8 @@ public:
     // Lists in which no id comes twice; the first one's tracks stay.
     static TrackList _merge_track_lists(const TrackList& a, const TrackList& b);
     static TrackList _remove_from_list(const TrackList& list, const TrackList& unwanted);
-    // Of two tracks in the same place, the one that was followed for longer stays.
+    // Of two tracks in the same place that may be one object, the one that was followed for longer
+    // stays.
     static void _remove_duplicate_tracks(TrackList& a, TrackList& b);
 
 private:

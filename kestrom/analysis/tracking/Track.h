@@ -36,6 +36,8 @@ public:
     void update(const KalmanFilterBase& filter, const Track& detection, uint32_t frame_id);
     void re_activate(const KalmanFilterBase& filter, const Track& detection, uint32_t frame_id,
                      bool new_id = false);
+    // It began on the spot of another one: the detector may have found one object twice.
+    void mark_double() { double_ = true; }
     void mark_lost() { state_ = TrackState::Lost; }
     void mark_long_lost() { state_ = TrackState::LongLost; }
     void mark_removed() { state_ = TrackState::Removed; }
@@ -46,6 +48,7 @@ public:
                           const Eigen::Matrix3f& motion);
 
     bool isActivated() const { return activated_; }
+    bool isDouble() const { return double_; }
     int32_t id() const { return id_; }  // 0 until it is activated
     TrackState state() const { return state_; }
     uint32_t end_frame() const { return lastFrame_; }
@@ -65,6 +68,7 @@ private:
     void _update_tracklet_tlwh_inplace();
 
     bool activated_ = false;
+    bool double_ = false;
     int32_t id_ = 0;
     TrackState state_ = TrackState::New;
     uint32_t lastFrame_ = 0;
