@@ -16,13 +16,21 @@ bool JqPlayerClip::plays() const {
     return !isCopy && !(trackClip().getNdk().expired() && timed().getNdk().expired());
 }
 
+// The same for the trims. While a film or sound is missing, its length isn't known, but what the
+// user made of it stays.
+bool JqPlayerClip::playsMedia() const {
+    const OrielClip& clip = trackClip();
+    return plays() && (clip.getNdk().expired() || clip.getSourceDur() > 0);
+}
+
 double JqPlayerClip::clipTrimin() const {
-    return !plays() ? inClipTrackTrimIn : seconds(trackClip().getTrimIn() + sticker().getTrimIn());
+    return playsMedia() ? seconds(trackClip().getTrimIn() + sticker().getTrimIn())
+                        : inClipTrackTrimIn;
 }
 
 double JqPlayerClip::clipTrimout() const {
-    return !plays() ? inClipTrackTrimOut
-                    : seconds(trackClip().getTrimOut() + sticker().getTrimOut());
+    return playsMedia() ? seconds(trackClip().getTrimOut() + sticker().getTrimOut())
+                        : inClipTrackTrimOut;
 }
 
 void JqPlayerClip::setClipTrimin(double in) {

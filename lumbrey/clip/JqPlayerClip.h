@@ -460,6 +460,7 @@ private:
     OrielTextAttributeConfiger& text() const;
     bool isPictureInPicture() const;
     bool plays() const;
+    bool playsMedia() const;
     bool isMediaSticker() const;  // stickers, drawings and watermarks with a file
 
     // Bring stored values to the engine.

@@ -227,8 +227,8 @@ public:
     // when it can't be written.
     bool saveDraft(const std::string& path) const;
     // The film of such a file, in a session of its own; null when it isn't a draft. Media that lay
-    // beside the draft may have moved with it. What is missing is named in the log, and its item
-    // stays, for the host to bring the file or to remove it.
+    // beside the draft may have moved with it. What is missing is named in the system's log, and its
+    // item stays as it is, for the host to bring the file or to remove it.
     static std::shared_ptr<JqPlayerManager> openDraft(const std::string& path,
                                                       const CloudCallback& callback = {});
     // The same from the record alone, whose items become those of the new session.
@@ -281,7 +281,9 @@ public:
     // A slide show with a speech, from a JSON file that names both and says what is spoken when.
     static std::shared_ptr<JqPlayerManager> creatAIComposeManagerWithJsonPath(
         const std::string& path);
-    void updateAITextAutoWrap();  // breaks the captions' lines for the film's shape
+    // Breaks the captions' lines for the film's shape. They fit as subtitles with the font size 85,
+    // whose clipScale in an upright film is that film's width / height.
+    void updateAITextAutoWrap();
 
     // --- For themes and effects ---
 

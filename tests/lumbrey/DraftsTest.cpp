@@ -121,6 +121,15 @@ TEST(Drafts, OpenWithoutWhatIsMissing) {
     const Trip trip;
     const std::string draft = trip.folder + "/film.draft";
     ASSERT_TRUE(trip.make()->film->saveDraft(draft));
+
+    // What is saved while the media is away is whole when that comes back.
+    const std::string record = recordOf(*JqPlayerManager::openDraft(draft));
+    const std::string media = trip.folder + "/media", away = trip.folder + "/away";
+    fs::rename(media, away);
+    EXPECT_TRUE(JqPlayerManager::openDraft(draft)->saveDraft(draft));
+    fs::rename(away, media);
+    EXPECT_EQ(recordOf(*JqPlayerManager::openDraft(draft)), record);
+
     for (const char* gone : {"/media/g.mp4", "/sun.png", "/theme"})
         fs::remove_all(trip.folder + gone);
     const auto film = JqPlayerManager::openDraft(draft);
