@@ -227,8 +227,8 @@ public:
     // when it can't be written.
     bool saveDraft(const std::string& path) const;
     // The film of such a file, in a session of its own; null when it isn't a draft. Media that lay
-    // beside the draft may have moved with it. What is missing is named in the system's log, and its
-    // item stays as it is, for the host to bring the file or to remove it.
+    // beside the draft may have moved with it. What is missing is named in the system's log, and
+    // its item stays as it is, for the host to bring the file or to remove it.
     static std::shared_ptr<JqPlayerManager> openDraft(const std::string& path,
                                                       const CloudCallback& callback = {});
     // The same from the record alone, whose items become those of the new session.
@@ -262,7 +262,8 @@ public:
 
     // --- The best moments ---
 
-    // Looks for them in all clips of more than six seconds, and puts them in place of those.
+    // Looks for them in all clips of more than six seconds, and puts them in place of those; films
+    // that can't be read leave.
     // Several moments of one clip come in the reverse order. The first call chooses the model.
     void oneClickMovieProduction(const Clips& clips, bool useBestModel);
     std::function<void(const Clips& videoArray)> jqplayerAnalyseCompleteBlock;
@@ -374,7 +375,8 @@ private:
     std::shared_ptr<OrielAudioTrack> audioChangeTrack_;  // the changed voices of clips
     std::shared_ptr<OrielVideoTrack> pipVideoTrack_;
 
-    Clips analysed_;  // in the order of the analyser's inputs
+    Clips analysed_;                           // in the order of the analyser's inputs
+    std::vector<std::string> analysisErrors_;  // each begins with the film's name
     std::shared_ptr<UxVideoAnalyserMgr> analyser_;
     std::shared_ptr<UxVideoRecodec> mattingEncoding_, alphaEncoding_;
 

@@ -22,9 +22,12 @@ void JqPlayerManager::oneClickMovieProduction(const Clips& clips, bool useBestMo
         analyser_->cbDelegate = weak_from_this();
     }
     constexpr double kShort = 6;  // as long as a best moment: stays as it is
-    for (const Clip& clip : clips)
-        if (clip->duration() > kShort && std::ranges::count(analysed_, clip) == 0)
+    for (const Clip& clip : clips) {
+        // The analyser names a film that can't be opened.
+        const bool isBroken = clip->mediaType == Kind::kVideo && clip->sourceDuration() == 0;
+        if ((clip->duration() > kShort || isBroken) && std::ranges::count(analysed_, clip) == 0)
             analysed_.push_back(clip);
+    }
 
     std::vector<std::shared_ptr<UxJobDesc>> jobs;
     for (const Clip& clip : analysed_) {
@@ -39,9 +42,15 @@ void JqPlayerManager::oneClickMovieProduction(const Clips& clips, bool useBestMo
     analyser_->startJob();
 }
 
-// Each clip makes way for its best moments, the last one first.
+// Each clip makes way for its best moments, the last one first. One that can't be read leaves: with
+// it, the film couldn't be exported.
 void JqPlayerManager::useBestMoments() {
     const Clips analysed = std::exchange(analysed_, {});
+    const auto errors = std::exchange(analysisErrors_, {});
+    const auto isDamaged = [&](const std::string& file) {
+        return std::ranges::any_of(
+            errors, [&](const std::string& error) { return error.starts_with(file + " "); });
+    };
     for (int input = 0; input < int(analysed.size()); ++input) {
         const Clip& clip = analysed[input];
         const int place = trackIndex(clip);
@@ -50,10 +59,13 @@ void JqPlayerManager::useBestMoments() {
         constexpr int64_t kLongest = 6'000'000;
         const auto moments =
             analyser_->findBestSegments(input, int(clip->duration() / kMinute) + 1, kLongest);
+        const int64_t beginning = microseconds(clip->clipTrimin());
         removeClip(clip);
         for (const UxAVSegment& moment : moments) {
             const auto media = OrielMediaInfo::init(moment.file, false);
-            if (media->displayWidth() == 0) continue;  // can't be read, as the listener has heard
+            // The analyser answers with the film's beginning where it has found nothing.
+            const bool isFound = moment.beginUs != beginning || !isDamaged(moment.file);
+            if (media->displayWidth() == 0 || !isFound) continue;
             const Clip best = JqPlayerClip::create();
             best->mediaType = media->durationMs() != 0 ? Kind::kVideo : Kind::kImage;
             best->mbFromAssetLibrary = moment.file.find("AlbumMaterialLib") == std::string::npos;
@@ -120,6 +132,7 @@ void JqPlayerManager::onJobEvent(const std::shared_ptr<UxJobRunner>& job, bool,
                                  const std::string& value) {
     syslog(LOG_WARNING, "job: %s", value.c_str());
     if (job == analyser_) {
+        analysisErrors_.push_back(value);
         if (const auto host = analyseVideoDelegate.lock()) host->jqplayerAnalyseError();
     } else if (job == mattingEncoding_ || job == alphaEncoding_) {
         if (const auto host = playVideoMattingDelegate.lock())

@@ -28,6 +28,17 @@ std::string longFilm(char name) {
                          ",gblur=8[d];[a][b][c][d]concat=n=4\" -preset ultrafast");
 }
 
+// A film that opens, but whose pictures can't be decoded.
+std::string damagedFilm() {
+    std::ifstream file(longFilm('g'), std::ios::binary);
+    std::string bytes(std::istreambuf_iterator<char>(file), {});
+    const size_t pictures = bytes.find("mdat") + 4, index = bytes.find("moov") - 4;
+    std::fill(bytes.begin() + pictures, bytes.begin() + index, '\xAA');
+    const std::string path = temporaryFile("damaged.mp4");
+    std::ofstream(path, std::ios::binary) << bytes;
+    return path;
+}
+
 }  // namespace
 
 TEST(OneTapFilm, KeepsTheBestMoments) {
@@ -42,6 +53,8 @@ TEST(OneTapFilm, KeepsTheBestMoments) {
     film.insertClipAtLast(Session::clip('r'));
     film.insertClipAtLast(Session::item(Kind::kVideo, broken));
     std::ofstream(broken) << "no film any more";
+    for (const std::string& path : {damagedFilm(), temporaryFile("nowhere.mp4")})
+        film.insertClipAtLast(Session::item(Kind::kVideo, path));
     const Clip kept = film.videoArray[3];
     const Clip gone = film.videoArray[2];
 
@@ -54,7 +67,7 @@ TEST(OneTapFilm, KeepsTheBestMoments) {
     film.oneClickMovieProduction(film.videoArray, false);
     film.removeClip(gone);
     ASSERT_TRUE(session->waitFor([&] { return films > 0; }));
-    EXPECT_EQ(host->errors, 1);
+    EXPECT_EQ(host->errors, 3) << "those that can't be read leave";
     EXPECT_GT(host->progress, 0.5);
 
     ASSERT_EQ(film.videoArray.size(), 3U);
