@@ -107,6 +107,10 @@ int UxEffect::getIndex() const {
     return ask([](Effect& effect) { return effect.getIndex(); });
 }
 
+void UxEffect::moveTo(int index) {
+    tell([=](Effect& effect) { effect.moveInOwner(index); });
+}
+
 int64_t UxEffect::getUUID() const {
     return ask([](Effect& effect) { return effect.GetID(); });
 }
@@ -116,8 +120,8 @@ std::string UxEffect::getName() const {
 }
 
 int UxEffect::getEngineType() const {
-    return ask(
-        onInterface<EngineCommon>("engcommon", [](auto& common) { return common.getGeneration(); }));
+    return ask(onInterface<EngineCommon>("engcommon",
+                                         [](auto& common) { return common.getGeneration(); }));
 }
 
 void UxEffect::removeFromParent() {

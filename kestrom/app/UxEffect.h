@@ -68,6 +68,7 @@ public:
 
     // The position in its manager's queue, and a number that no other effect ever has.
     int getIndex() const;
+    void moveTo(int index);
     int64_t getUUID() const;
     std::string getName() const;  // of its type, for example "vadjust"
     int getEngineType() const;    // the generation of a template effect: 1 to 3, else 0

@@ -43,14 +43,29 @@ void AVCommonEffectManager::removeEffect(int group, int position) {
 void AVCommonEffectManager::removeEffectByUUID(uint32_t id) {
     Effects removed;
     std::unique_lock lock(mutex_);
+    auto [group, position] = findLocked(id);
+    if (group != groups_.end()) removeLocked(group, position, removed);
+}
+
+void AVCommonEffectManager::moveEffectByUUID(uint32_t id, int position) {
+    std::unique_lock lock(mutex_);
+    auto [group, old] = findLocked(id);
+    if (group == groups_.end()) return;
+    auto& effects = group->second;
+    auto effect = std::move(effects[old]);
+    effects.erase(effects.begin() + old);
+    effects.insert(effects.begin() + std::clamp(position, 0, int(effects.size())), effect);
+    renumberLocked(effects);
+}
+
+std::pair<std::map<int, AVCommonEffectManager::Effects>::iterator, int>
+AVCommonEffectManager::findLocked(uint32_t id) {
     for (auto it = groups_.begin(); it != groups_.end(); ++it) {
-        auto& effects = it->second;
-        auto found = std::find_if(effects.begin(), effects.end(),
-                                  [id](auto& effect) { return effect->GetID() == id; });
-        if (found != effects.end()) {
-            return removeLocked(it, found - effects.begin(), removed);
-        }
+        auto found =
+            std::ranges::find(it->second, id, [](auto& effect) { return effect->GetID(); });
+        if (found != it->second.end()) return {it, found - it->second.begin()};
     }
+    return {groups_.end(), 0};
 }
 
 void AVCommonEffectManager::removeLocked(std::map<int, Effects>::iterator group, int position,

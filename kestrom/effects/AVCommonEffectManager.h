@@ -44,6 +44,7 @@ public:
 
     void removeEffect(int group, int position);
     void removeEffectByUUID(uint32_t id) override;
+    void moveEffectByUUID(uint32_t id, int position) override;
     void removeAllEffect(int group);
     void removeAllEffectQueues();
 
@@ -76,6 +77,8 @@ protected:
     static void stopAbandoned(const Effects& effects);
 
 private:
+    // The group of an effect, and its position there. The group is the end when it isn't here.
+    std::pair<std::map<int, Effects>::iterator, int> findLocked(uint32_t id);
     void removeLocked(std::map<int, Effects>::iterator group, int position, Effects& removed);
     void renumberLocked(const Effects& group);
 

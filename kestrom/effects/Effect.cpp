@@ -130,6 +130,10 @@ void Effect::removeFromOwner() {
     setOwner(nullptr);
 }
 
+void Effect::moveInOwner(int position) {
+    if (auto owner = getOwner()) owner->moveEffectByUUID(GetID(), position);
+}
+
 float Effect::getTimelineVideoAspect() const {
     auto host = getHost();
     return host ? host->getTlVideoAspect() : 1.0f;

@@ -86,6 +86,7 @@ public:
     std::shared_ptr<EffectManager> getOwner() const;
     void setOwner(std::shared_ptr<EffectManager> owner);
     void removeFromOwner();
+    void moveInOwner(int position);
 
     const EffectDesc& getDesc() const { return desc; }
     // The position in the manager's group.

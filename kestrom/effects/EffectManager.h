@@ -17,6 +17,8 @@ public:
 
     // An effect of this manager wants to leave.
     virtual void removeEffectByUUID(uint32_t id) = 0;
+    // An effect wants another position among its neighbours. Where these have no order, it stays.
+    virtual void moveEffectByUUID(uint32_t id, int position) {}
     // A transition of this manager became longer, shorter or of another mode.
     virtual void effectDurationChanged() {}
     // Where on its track the clip before that transition lies; -1 when there is none.

@@ -94,6 +94,10 @@ UxVideoTransformEffect& JqPlayerClip::placed() const {
     return isOnMainTrack() || isPictureInPicture() ? orNone(normEffect) : overlay();
 }
 
+void JqPlayerClip::drawBelow(const JqPlayerClip& other) {
+    overlay().moveTo(other.overlay().getIndex());
+}
+
 UxAVCommonEffect& JqPlayerClip::timed() const {
     if (mediaType == Kind::kMosaic && isRelateAi) return orNone(amAdvanceMosAicEffect);
     return overlay();

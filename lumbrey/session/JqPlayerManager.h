@@ -335,6 +335,8 @@ private:
     void connectSticker(JqPlayerClip& clip, int queue);
     void connectFxSubtitle(JqPlayerClip& clip);
     void connectFXandFXClip(JqPlayerClip& clip);
+    // Items over the clips are drawn in the order of their list; the engine puts new ones on top.
+    void keepDrawingOrder(const Clip& clip) const;
     Clip addItem(int mediaType, const std::string& path);
     Clip addOverlay(int mediaType, const std::string& path);
     // Changes a transition, and with it the film's length. What lies over a theme's tail goes

@@ -32,11 +32,23 @@ void JqPlayerManager::insertClip(const Clip& clip, int index) {
         list->insert(list->begin() + listIndex(*list, *clip, index), clip);
     }
     connect(clip, trackIndex(clip));
+    keepDrawingOrder(clip);
     clip->syncData();
     if (!clip->isOnMainTrack()) return;
     renewAiMosaics(*clip);
     changeVoice(*clip);
     updateFollowers();
+}
+
+// Packages for mosaics are in the queue of the effects, and come first there.
+void JqPlayerManager::keepDrawingOrder(const Clip& clip) const {
+    Clips items = clip->fxClip ? mosaicArray : getMediaArrayWithClip(clip);
+    if (clip->fxClip) items.insert(items.end(), fxArray.begin(), fxArray.end());
+    const auto next =
+        std::find_if(std::ranges::find(items, clip), items.end(), [&](const Clip& other) {
+            return other != clip && isAlive(other->fxClip) == isAlive(clip->fxClip);
+        });
+    if (next != items.end()) clip->drawBelow(**next);
 }
 
 void JqPlayerManager::insertClipAtLast(const Clip& clip) {

@@ -150,6 +150,8 @@ TEST(Effects, LiveInNumberedQueues) {
     EXPECT_TRUE(manager->removeEffect(5, 9));
     effects[0]->removeFromParent();
     EXPECT_EQ(effects[2]->getIndex(), 1);
+    effects[2]->moveTo(0);
+    EXPECT_EQ(effects[1]->getIndex(), 1);
     effects[2]->setInOutPoint(1, 2);
     EXPECT_EQ(effects[2]->getOutPoint(), 2);
     EXPECT_TRUE(manager->removeAllEffect(5));

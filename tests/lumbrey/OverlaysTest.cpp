@@ -96,6 +96,20 @@ TEST(Overlays, AreSeenWhereAndWhenTheyAre) {
     EXPECT_EQ(seen(), "- - - - ");
 }
 
+TEST(Overlays, AreDrawnInTheOrderOfTheirLists) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    const Clip over = film.addStickerWithPath(white(), Kind::kSticker);
+    const Clip under = Session::item(Kind::kSticker, white());
+    film.insertClip(under, 0);
+    EXPECT_LT(under->stickerClip->getIndex(), over->stickerClip->getIndex());
+
+    // An opened draft has the mosaics under the effects.
+    const Clip effect = film.addFXClipWithFilePath(fxPackage());
+    const Clip mosaic = film.addMosicaClipWithFilePath(fxPackage());
+    EXPECT_LT(mosaic->fxClip->getIndex(), effect->fxClip->getIndex());
+}
+
 TEST(Overlays, TransitionsFollowTheirClips) {
     const auto session = Session::create();
     JqPlayerManager& film = *session->film;
