@@ -14,12 +14,6 @@ extern "C" {
 namespace duzevuzuve {
 namespace {
 
-// Surely not the last frame before a seek's target.
-bool isFarBefore(const AVPacket& packet, int64_t target) {
-    constexpr int64_t kNearUs = 200000;
-    return packet.duration > 0 && packet.pts < target - std::max(kNearUs, 4 * packet.duration);
-}
-
 std::shared_ptr<Oriel::UxImageHolder> wrapperFrame(AVFrame* frame) {
     return std::make_shared<Oriel::UxImageHolder>(
         std::make_shared<Oriel::UxAVFrameImage>(avframe_new_move(frame)));
@@ -130,12 +124,12 @@ int AVSourceVideoRender::decPkt(const AVPacket* packet) {
         renderStashFrame();
     } else if (packet->pts != AV_NOPTS_VALUE) {
         const int64_t start = ptsInfo_.getAvailStartRawPts(packet_.wraps);
-        if (decoder()) decoder()->spareUnreferenced(isFarBefore(*packet, start));
         // A frame right at the target is itself what the target shows, unless it is cut off.
         if (packet->pts <= start + StashFrameMgr::kToleranceUs &&
             packet->pts < ptsInfo_.getAvailEndRawPts()) {
             dropped_ += stash_.expect(packet->pts);
         }
+        if (decoder()) decoder()->spareUnreferenced(stash_.isOutdated(packet->pts));
         if (packet->pts >= start) {
             postProcessor_.addPktPts(packet_.clipTime);
             // Every frame from here on is at or after the target.

@@ -19,15 +19,17 @@ public:
     // The stream has a frame at this time, so older ones aren't the last. Returns frames dropped.
     int expect(int64_t pts) {
         threshold_ = std::max(threshold_, pts - kToleranceUs);
-        if (!frame_ || frame_->pts >= threshold_) return 0;
+        if (!frame_ || !isOutdated(frame_->pts)) return 0;
         frame_.reset();
         return 1;
     }
+    // Whether the target shows a later frame than one of this time.
+    bool isOutdated(int64_t pts) const { return pts < threshold_; }
     // Takes the frame's contents, unless a later frame is expected. Returns frames dropped.
     int stash(AVFrame* frame) {
         const int dropped = frame_ ? 1 : 0;
         frame_.reset();
-        if (frame->pts < threshold_) return dropped + 1;
+        if (isOutdated(frame->pts)) return dropped + 1;
         frame_.reset(avframe_new_move(frame));
         return dropped;
     }

@@ -28,11 +28,13 @@ struct Case {
     double pictureFrom = 0, soundFrom = 0;  // where one begins later than the other
     bool everyThirdMissing = false;
     bool silent = false;
+    int restFrom = 0, restTo = 0;  // pictures that a screen at rest left out
 
     int numberAt(double time) const {
         const int last = 5 * kFps - 1;
         const int number = int((time - pictureFrom + cut) * kFps + 0.1);
         const int shown = std::clamp(number, int(cut * kFps), last);
+        if (shown >= restFrom && shown < restTo) return restFrom - 1;
         return everyThirdMissing && shown % 3 == 2 ? shown - 1 : shown;
     }
     // The film beeps on each of its seconds.
@@ -238,6 +240,8 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"film.3gp"}, Case{"prores.mov"}, Case{"open_gop.mp4"},
                     Case{"open_gop.mkv"}, Case{"fine.mp4"},
                     Case{.file = "uneven.mp4", .everyThirdMissing = true},
+                    Case{.file = "at_rest.mp4", .restFrom = 12, .restTo = 100},
+                    Case{.file = "at_rest.mkv", .restFrom = 12, .restTo = 100},
                     Case{.file = "bare.mpg", .silent = true}, Case{"interlaced.ts"},
                     Case{"upright.mov"}, Case{"wide.ts"}, Case{"hlg.mov"}, Case{"pq.mp4"},
                     Case{"cut.mp4"}, Case{"cut.mkv"},

@@ -171,6 +171,7 @@ AVDataQueue<AVPacket>& AVStreamDemuxer::cacheOf(bool audio) {
 void AVStreamDemuxer::flush() {
     audioCache_.clear();
     videoCache_.clear();
+    latestShown_.clear();
 }
 
 void AVStreamDemuxer::changeDemuxMode() {
@@ -319,7 +320,9 @@ void AVStreamDemuxer::adjustPacketTs(AVPacket* packet, const AVStream* stream) {
     if (reordered && !probed_ && isContainer("matroska") && packet->pts != AV_NOPTS_VALUE)
         packet->dts = AV_NOPTS_VALUE;
     if (packet->dts == AV_NOPTS_VALUE)
-        packet->dts = packet->pts - (reordered ? kLongestReordering : 0);
+        packet->dts = reordered
+                          ? std::min(packet->pts - kLongestReordering, findEarliest(packet->pts))
+                          : packet->pts;
     if (packet->pts == AV_NOPTS_VALUE) {
         packet->pts = packet->dts + (reordered ? reordering_ : 0);
         if (reordered) packet->flags |= kPacketPtsGuessed;
@@ -328,6 +331,15 @@ void AVStreamDemuxer::adjustPacketTs(AVPacket* packet, const AVStream* stream) {
     const bool decodingOnly = isContainer("avi") || isContainer("mpegvideo");
     if (reordered && decodingOnly) packet->pts -= reordering_, packet->dts -= reordering_;
     reached_ = std::max(reached_, packet->pts + packet->duration);
+}
+
+// No picture to come is shown before this time: none is stored behind more than 16 that follow it.
+// Screen recordings may have minutes between two of them.
+int64_t AVStreamDemuxer::findEarliest(int64_t shown) {
+    constexpr size_t kMostReordered = 16;
+    latestShown_.push_back(shown);
+    if (latestShown_.size() > kMostReordered + 1) latestShown_.pop_front();
+    return *std::ranges::min_element(latestShown_);
 }
 
 void AVStreamDemuxer::getAVStreamParameters(AVStreamParameters& params, bool audio) const {

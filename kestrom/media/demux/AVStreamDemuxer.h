@@ -1,5 +1,7 @@
 #pragma once
 
+#include <deque>
+
 #include "kestrom/core/VideoPacketQueue.h"
 #include "kestrom/media/demux/AVDemuxer.h"
 
@@ -38,6 +40,7 @@ private:
     // In us from the start; AV_NOPTS_VALUE stays what it is.
     int64_t fileTime(int64_t time, const AVStream* stream) const;
     void adjustPacketTs(AVPacket* packet, const AVStream* stream);
+    int64_t findEarliest(int64_t shown);
 
     AVStream* streamOf(bool audio) const { return audio ? audio_ : video_; }
     AVDataQueue<AVPacket>& cacheOf(bool audio);
@@ -50,7 +53,8 @@ private:
     // Packets met while the other stream was read, with the file's own times.
     AVDataQueue<AVPacket> audioCache_;
     VideoPacketQueue videoCache_;
-    int frameRate_ = 30;   // sets how much video is kept
+    std::deque<int64_t> latestShown_;  // where pictures have no decoding times, us
+    int frameRate_ = 30;               // sets how much video is kept
     int64_t reached_ = 0;  // the end of the latest packet that was ever read, of any stream
     bool failed_ = false;  // the last read found something else than the file's end
 };
