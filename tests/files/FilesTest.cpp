@@ -83,7 +83,7 @@ protected:
     void append(Track& track) {
         const std::string path = fixture(GetParam().file);
         EXPECT_NEAR(double(OrielMediaInfo::init(path, false)->durationMs()),
-                    GetParam().seconds * 1000, 130);
+                    GetParam().seconds * 1000, 90);
         const auto length = int64_t(GetParam().seconds * kSecond);
         track.appendClip(path, 0, length)->setTrackDuration(length);
         track.appendClip(path, kTrimIn, kTrimOut);
@@ -246,10 +246,12 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"upright.mov"}, Case{"wide.ts"}, Case{"hlg.mov"}, Case{"pq.mp4"},
                     Case{"cut.mp4"}, Case{"cut.mkv"},
                     Case{.file = "late_picture.mp4", .seconds = 6, .pictureFrom = 1},
-                    Case{.file = "delayed_sound.mp4", .soundFrom = 1}),
+                    Case{.file = "delayed_sound.mp4", .soundFrom = 1},
+                    Case{.file = "late_sound.flv", .seconds = 7, .soundFrom = 2}),
     nameOf);
 
 INSTANTIATE_TEST_SUITE_P(People, Sounds,
                          testing::Values(Case{"film.aac"}, Case{"film.mp3"}, Case{"song.ogg"},
-                                         Case{"film.flac"}, Case{"film.wav"}, Case{"film.amr"}),
+                                         Case{"film.flac"}, Case{"film.wav"}, Case{"film.amr"},
+                                         Case{"sound.ts"}),
                          nameOf);

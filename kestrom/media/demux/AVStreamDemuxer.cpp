@@ -124,7 +124,7 @@ int64_t AVStreamDemuxer::findFirstTime(bool audio) {
     return first ? fileTime(first->pts, stream) : AV_NOPTS_VALUE;
 }
 
-int64_t AVStreamDemuxer::findDuration() const {
+int64_t AVStreamDemuxer::findDuration() {
     // All pictures of a DV film have one size, so that its length follows from that of the file.
     const bool guessed =
         context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE && !isContainer("dv");
@@ -145,9 +145,27 @@ int64_t AVStreamDemuxer::findDuration() const {
         duration = std::max(duration,
                             fileTime(av_sat_add64(stream->start_time, stream->duration), stream));
     }
-    // A programme stream doesn't time every picture: a few more may follow the last time in it.
-    constexpr int64_t kUntimedUs = 100000;
-    return isContainer("mpeg") ? duration + kUntimedUs : duration;
+    const bool lastGrouped = isContainer("mpeg") || (isContainer("mpegts") && !video_);
+    return lastGrouped ? std::max(duration, findLastEnd()) : duration;
+}
+
+// Programme streams time only some of their pictures, and transport streams only every few frames
+// of sound: counts those behind the last time.
+int64_t AVStreamDemuxer::findLastEnd() {
+    constexpr int64_t kLastBytes = 1 << 20;
+    const int64_t place = std::max<int64_t>(avio_size(context_->pb) - kLastBytes, 0);
+    flush();
+    avformat_seek_file(context_, -1, INT64_MIN, place, INT64_MAX, AVSEEK_FLAG_BYTE);
+    int64_t end = 0;
+    const AVStream* stream = video_ ? video_ : audio_;
+    const AVPacketPtr packet = newAVPacket();
+    for (; readFile(packet.get(), stream == audio_); av_packet_unref(packet.get())) {
+        if (packet->dts != AV_NOPTS_VALUE) end = fileTime(packet->dts, stream) + reordering_;
+        if (end > 0) end += stream_time_us(packet->duration, stream);
+    }
+    flush();
+    seekFile(0);
+    return end;
 }
 
 bool AVStreamDemuxer::isContainer(const char* name) const {
@@ -289,16 +307,23 @@ int64_t AVStreamDemuxer::findBreak() {
     const int64_t expected = duration_ - tolerated - frame;
     if (!context_ || reached_ >= expected) return -1;
     if (failed_) return reached_;
+    if (isContainer("mpeg")) return -1;  // its length is that of its last packets
 
     // One stream may be shorter than the others: do those reach the end?
     for (unsigned i = 0; i < context_->nb_streams; ++i)
         context_->streams[i]->discard = AVDISCARD_DEFAULT;
     flush();
-    seekFile(expected);
-    for (const AVPacketPtr packet = newAVPacket();
-         reached_ < expected && av_read_frame(context_, packet.get()) >= 0;
-         av_packet_unref(packet.get()))
-        adjustPacketTs(packet.get(), context_->streams[packet->stream_index]);
+    constexpr int64_t kStep = 500000;
+    bool found = false;  // some containers lead to no place behind the last picture
+    for (int64_t back = 0; !found && back < expected; back += std::max(back, kStep)) {
+        if (seekFile(expected - back) < 0) continue;
+        for (const AVPacketPtr packet = newAVPacket();
+             reached_ < expected && av_read_frame(context_, packet.get()) >= 0;
+             av_packet_unref(packet.get())) {
+            adjustPacketTs(packet.get(), context_->streams[packet->stream_index]);
+            found = true;
+        }
+    }
     changeDemuxMode();
     return reached_ < expected ? reached_ : -1;
 }

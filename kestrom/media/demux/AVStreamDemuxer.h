@@ -32,7 +32,8 @@ private:
     bool selectStreams();
     int64_t findStart();
     int64_t findFirstTime(bool audio);
-    int64_t findDuration() const;
+    int64_t findDuration();
+    int64_t findLastEnd();
 
     int seekFile(int64_t us);
     bool reachKeyFrame(int64_t us);
