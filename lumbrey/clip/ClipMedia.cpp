@@ -104,7 +104,9 @@ std::string JqPlayerClip::relativeSandboxDocPath(const std::string& path) {
     const size_t place = path.rfind(documents);
     const std::string inside = place == path.npos ? path : path.substr(place + documents.size());
     const std::string moved = platform::Device::current().documents + "/" + inside;
-    return !fileExists(withoutSuffix(moved)) && fileExists(withoutSuffix(path)) ? path : moved;
+    const bool neverLayThere = path.starts_with('/') && place == path.npos;
+    const bool isElsewhere = neverLayThere || fileExists(withoutSuffix(path));
+    return !fileExists(withoutSuffix(moved)) && isElsewhere ? path : moved;
 }
 
 bool JqPlayerClip::fileExists(const std::string& path) {

@@ -429,6 +429,7 @@ TEST(Clip, FindsItsFile) {
         {"/old/Documents/app/Documents/films/red.mp4", documents + "/films/red.mp4"},
         {"/old/Documents/films/red.mp4#5", documents + "/films/red.mp4#5"},
         {"/old/Documents/gone.mp4", documents + "/gone.mp4"},
+        {"/elsewhere/gone.mp4", "/elsewhere/gone.mp4"},
         {"ipod-library://item/song.m4a", "ipod-library://item/song.m4a"},
         {elsewhere, elsewhere}};
     for (const auto& [given, found] : paths) {
