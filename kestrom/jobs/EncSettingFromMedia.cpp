@@ -32,6 +32,9 @@ void fitVideoEncSetting(VideoEncSetting& setting, const MediaInfo& info, VideoFo
         setting.width = int(size.width);
         setting.height = int(size.height);
     }
+    const int step = getSideStep(format);
+    setting.width = std::max(setting.width / step, 1) * step;
+    setting.height = std::max(setting.height / step, 1) * step;
     constexpr float kShortestGop = 0.2F;  // seconds
     if (setting.gopsec <= kShortestGop)
         setting.gopsec = std::max(mediaInfo_GopSize(info), kShortestGop);

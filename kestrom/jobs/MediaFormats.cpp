@@ -341,6 +341,12 @@ bool takesBFrames(VideoFormatID format) {
            codec == AV_CODEC_ID_MPEG2VIDEO;
 }
 
+int getSideStep(VideoFormatID format) {
+    const AVCodecID codec = get_videoconverter_codec_id(format);
+    if (codec == AV_CODEC_ID_RV20) return 4;
+    return codec == AV_CODEC_ID_H264 || codec == AV_CODEC_ID_WMV2 ? 2 : 1;
+}
+
 bool carriesRotation(VideoFormatID format) {
     return format == kVideoMp4 || format == kVideoMov || format == kVideoM4v || format == kVideo3gp;
 }

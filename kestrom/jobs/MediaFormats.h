@@ -97,6 +97,9 @@ std::vector<std::pair<std::string, std::string>> getEncoderSpeedOptions(VideoFor
 // Whether the format's codec has pictures that refer to later ones.
 bool takesBFrames(VideoFormatID format);
 
+// The format's codec refuses pictures whose sides are no multiples of this.
+int getSideStep(VideoFormatID format);
+
 // Whether the container says how its pictures are to be turned. In all others they are turned
 // before they are encoded.
 bool carriesRotation(VideoFormatID format);

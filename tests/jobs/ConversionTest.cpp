@@ -158,6 +158,35 @@ TEST(Conversion, GivesTheSamePicturesInAnyFormat) {
         }
 }
 
+// Sides that the codec can't have, and pictures that come faster at the end than the format counts.
+TEST(Conversion, FitsAFilmIntoItsFormat) {
+    const std::string odd =
+        makeMedia("odd.webm", "-i " + fixture("bars.mp4") + " -t 1 -an -vf scale=121:69");
+    const std::string hurried = makeMedia(
+        "hurried.mp4", "-i " + fixture("bars.mp4") +
+                           " -t 4 -an -vf \"select='not(mod(n\\,5))+gt(n\\,50)'\" -vsync vfr");
+    const struct {
+        std::string input;
+        const char* output;
+        int width;
+    } cases[] = {{odd, "out.mp4", 120}, {odd, "out.wmv", 120},      {odd, "out.rm", 120},
+                 {odd, "out.avi", 121}, {hurried, "out.divx", 320}, {hurried, "out.avi", 320}};
+    for (const auto& each : cases)
+        for (const bool commandLine : {false, true}) {
+            SCOPED_TRACE(each.input + (commandLine ? " by command line to " : " to ") +
+                         each.output);
+            const std::string out = temporaryFile(each.output);
+            const auto desc = describe<CompressDesc>({each.input}, out);
+            ASSERT_EQ(
+                commandLine ? run<AVCompressFFmpegRunner>(desc) : run<VideoConverterWriter>(desc),
+                "complete");
+            const auto before = watched::pictures(each.input), after = watched::pictures(out);
+            EXPECT_NEAR(double(after.back()->pts - after[0]->pts), double(before.back()->pts),
+                        150000);
+            EXPECT_EQ(after[0]->width, each.width);
+        }
+}
+
 TEST(Conversion, RewrapsTransportStreams) {
     const std::string out = temporaryFile("rewrapped.mp4");
     ASSERT_EQ(run<TsToMp4FFmpegRunner>(describe<JobDesc>({fixture("bframes.ts")}, out)),

@@ -29,13 +29,14 @@ void addAudio(CmdTable& table, const MediaInfo& source, AudioFmtID format, Audio
     addAudioEncCmdTable(table, &source, format, "-af", filters, setting);
 }
 
-// The encoder's options, and the filters that end with turning the picture.
+// The options of the encoder and the container, and the filters that end with turning the picture.
 void addVideo(CmdTable& table, const MediaInfo& source, VideoFormatID format,
               const VideoEncSetting& setting, std::string filters = {}) {
     addVideoEncCmdTable(table, source, format, setting);
     if (const std::string rotation = getRotationFilter(source, format); rotation != "null")
         appendFilterString(filters, ",", rotation);
     if (!filters.empty()) table.addPairOption("-vf", filters);
+    addOutFormatCmdTable(table, format);
 }
 
 std::string tsToMp4(JobDesc& desc, CmdTable& table) {

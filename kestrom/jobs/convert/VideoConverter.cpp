@@ -29,10 +29,11 @@ AVRational pixelShape(const MediaInfo& info, bool upright) {
     return upright && isQuarterTurned(VideoOrientation(info.rotation)) ? av_inv_q(shape) : shape;
 }
 
-// These codecs count pictures, so none may come faster than they say.
+// These formats count pictures, so none may come faster than they say.
 bool hasFixedRate(VideoFormatID format) {
     const AVCodecID codec = get_videoconverter_codec_id(format);
-    return codec == AV_CODEC_ID_MPEG2VIDEO || codec == AV_CODEC_ID_RV20;
+    return codec == AV_CODEC_ID_MPEG2VIDEO || codec == AV_CODEC_ID_RV20 ||
+           get_videoconverter_muxer_name(format) == "avi";
 }
 
 }  // namespace
