@@ -1,5 +1,7 @@
 #include "kestrom/core/PathUtils.h"
 
+#include <sys/stat.h>
+
 #include <algorithm>
 #include <cctype>
 #include <cstring>
@@ -58,6 +60,12 @@ std::string translateFilePath(const std::string& path) {
 std::string fileArgument(const std::string& path) {
     const std::string plain = translateFilePath(path);
     return plain.find(':') < plain.find('/') ? "file:" + plain : plain;
+}
+
+int64_t fileChangeTime(const std::string& path) {
+    struct stat status;
+    if (stat(translateFilePath(path).c_str(), &status) != 0) return 0;
+    return int64_t{status.st_ctim.tv_sec} * 1000000000 + status.st_ctim.tv_nsec;
 }
 
 std::string GenerateFilePath(const std::string& dir, const std::string& prefix, int number,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 
 // From the last dot on, lower-cased, with the dot; empty when there is none.
@@ -20,6 +21,10 @@ std::string translateFilePath(const std::string& path);
 // For the ffmpeg tool: a name with a colon is marked as a file, or it would be taken for an
 // address.
 std::string fileArgument(const std::string& path);
+
+// When the file was last written to or put in this place, in ns; 0 for none. A cache that isn't
+// younger than its source is outdated, also when an old file has taken the source's name.
+int64_t fileChangeTime(const std::string& path);
 
 // dir/prefix + number + the local time + suffix.
 std::string GenerateFilePath(const std::string& dir, const std::string& prefix, int number,

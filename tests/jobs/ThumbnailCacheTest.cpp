@@ -58,7 +58,7 @@ protected:
         return found && found->packets.size() == 3 && found->metadata == expected->metadata;
     }
 
-    const std::string film_ = fixture("closed_gop_h264.mp4");
+    std::string film_ = fixture("closed_gop_h264.mp4");
     const std::string path_ = temporaryFile("cache.thumb");
 };
 
@@ -123,11 +123,15 @@ TEST_F(ThumbnailCache, UndoesAWriteThatFails) {
 
 TEST_F(ThumbnailCache, GivesNothingForAnotherFilmOrShape) {
     fs::remove(path_);
+    const std::string other = temporaryFile("other.mp4");
+    fs::copy(film_, other);
+    film_ = temporaryFile("film.mp4");
+    fs::copy(other, film_);
     auto cache = open();
     store(*cache, 0);
     cache.reset();
     EXPECT_FALSE(has(*open({32, 18}), 0));
     EXPECT_TRUE(has(*open(), 0));
-    fs::last_write_time(path_, fs::last_write_time(film_) - std::chrono::hours(1));
-    EXPECT_FALSE(has(*open(), 0));  // the film is newer
+    fs::rename(other, film_);  // an older one
+    EXPECT_FALSE(has(*open(), 0));
 }

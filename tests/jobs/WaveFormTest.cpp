@@ -81,9 +81,11 @@ TEST(WaveForm, KeepsAWaveformForAsLongAsTheFileIsTheSame) {
     EXPECT_TRUE(isKnown());
     EXPECT_EQ(fs::file_size(cache), 24 + 2 * 301U);
 
-    fs::last_write_time(sound, fs::file_time_type::clock::now() + std::chrono::seconds(1));
+    // An older recording takes its place.
+    fs::copy(fixture("sound.wav"), sound + ".old");
+    fs::last_write_time(sound + ".old", fs::last_write_time(sound) - std::chrono::hours(1));
+    fs::rename(sound + ".old", sound);
     EXPECT_FALSE(isKnown());
-    fs::last_write_time(sound, fs::file_time_type::clock::now() - std::chrono::hours(1));
     EXPECT_TRUE(isKnown());
 
     // The version, the rate, the count.

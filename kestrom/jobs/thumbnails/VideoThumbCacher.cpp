@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "kestrom/core/AVPtr.h"
+#include "kestrom/core/PathUtils.h"
 #include "kestrom/core/StringUtils.h"
 #include "kestrom/jobs/MovBox.h"
 #include "kestrom/jobs/thumbnails/KeyTimes.h"
@@ -124,9 +125,7 @@ void VideoThumbCacher::divide(const std::vector<int64_t>& keyFrames) {
 
 // Another film may have taken the place of the one that the thumbnails show.
 bool VideoThumbCacher::isOutdated(const std::string& source) const {
-    std::error_code unknown;
-    const auto changed = fs::last_write_time(source, unknown);
-    return !unknown && fs::last_write_time(path_, unknown) < changed && !unknown;
+    return fileChangeTime(path_) <= fileChangeTime(source);
 }
 
 // Reads what the file holds. Nothing is expected where that would take a look at the whole film.

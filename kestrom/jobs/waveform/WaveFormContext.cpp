@@ -44,11 +44,6 @@ Part readPart(const JobInput& input, const std::function<bool()>& stopped) {
     return part;
 }
 
-std::filesystem::file_time_type changeTime(const std::string& path) {
-    std::error_code error;
-    return std::filesystem::last_write_time(translateFilePath(path), error);
-}
-
 }  // namespace
 
 WaveFormContext::WaveFormContext(std::shared_ptr<EventReporter> reporter, std::string path,
@@ -66,11 +61,11 @@ WaveFormContext::~WaveFormContext() {
 }
 
 void WaveFormContext::threadLoopInternal() {
-    const auto changed = changeTime(path_);
+    const int64_t changed = fileChangeTime(path_);
     WFPCMFile wave;
     if (!extract(wave)) return;
     const std::string cache = getWFPCMCacheFile();
-    if (!cache.empty() && !wave.samples.empty() && changed == changeTime(path_) &&
+    if (!cache.empty() && !wave.samples.empty() && changed == fileChangeTime(path_) &&
         wave.write(cache))
         av_log(nullptr, AV_LOG_INFO, "%s write pcmCacheFile %s\n", path_.c_str(), cache.c_str());
     {
@@ -152,7 +147,8 @@ std::string WaveFormContext::getWFPCMCacheFile() const {
 
 bool WaveFormContext::loadFromPCMCacheFile() {
     const std::string cache = getWFPCMCacheFile();
-    if (cache.empty() || changeTime(cache) <= changeTime(path_) || !wave_.read(cache)) return false;
+    if (cache.empty() || fileChangeTime(cache) <= fileChangeTime(path_) || !wave_.read(cache))
+        return false;
     max_ = wave_.max;
     av_log(nullptr, AV_LOG_INFO, "%s hit pcmCacheFile %s\n", path_.c_str(), cache.c_str());
     return true;
