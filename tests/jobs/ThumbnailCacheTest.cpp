@@ -123,9 +123,9 @@ TEST_F(ThumbnailCache, UndoesAWriteThatFails) {
 
 TEST_F(ThumbnailCache, GivesNothingForAnotherFilmOrShape) {
     fs::remove(path_);
-    const std::string other = temporaryFile("other.mp4");
+    const std::string other = temporaryFile("older.mp4");
     fs::copy(film_, other);
-    film_ = temporaryFile("film.mp4");
+    film_ = temporaryFile("replaced.mp4");
     fs::copy(other, film_);
     auto cache = open();
     store(*cache, 0);
