@@ -42,6 +42,9 @@ struct Trip {
 
         const Clip sticker = film.addStickerWithPath(folder + "/sun.png", Kind::kSticker);
         const Clip title = film.addSubTitleWithText("Sea");
+        // As long as the film, however long that becomes.
+        film.addStickerWithPath(folder + "/sun.png", Kind::kDrawing)
+            ->setStickerAnimationType(2, 3, 0.5);
         for (const Clip& item : {sticker, title}) {
             item->setClipSizeToZero({0.4, 0.2});
             item->setClipPositionToZero({item == title ? 0.7 : 0.3, 0.3});
@@ -143,8 +146,8 @@ TEST(Drafts, OpenWithoutWhatIsMissing) {
     session->film = film;
     film->playExportDelegate = session;
     film->removeClip(film->videoArray[1]);
-    film->removeClipWithType(Kind::kSticker);
-    film->removeClipWithType(Kind::kTransition);
+    for (const int kind : {Kind::kSticker, Kind::kDrawing, Kind::kTransition})
+        film->removeClipWithType(kind);
     EXPECT_GT(Export(*session).frames.size(), 40U);
 }
 
