@@ -3,6 +3,7 @@
 
 #include "bench/BenchMedia.h"
 #include "kestrom/jobs/reverse/AVReverser.h"
+#include "platform/Memory.h"
 #include "tests/support/EventLog.h"
 
 using namespace duzevuzuve;
@@ -37,6 +38,7 @@ bool reverse(const std::string& film, const VideoEncSetting& setting, const std:
 
 int main() {
     av_log_set_level(AV_LOG_ERROR);
+    platform::shareMemoryPools();  // as the engine does when it starts
     const std::string film = smoothFilm();
     if (film.empty()) return 1;
     for (const std::string& folder : {std::string(), bench::kFolder})

@@ -109,7 +109,7 @@ std::unique_ptr<VideoEncoder> VideoEncoder::open(const VideoEncoderSetting& sett
 
     AVDictionary* options = nullptr;
     av_dict_set(&options, "preset", "superfast", 0);
-    av_dict_set(&options, "threads", "auto", 0);
+    av_dict_set_int(&options, "threads", setting.threads, 0);
     av_dict_set(&options, "forced-idr", "1", 0);
     if (!setting.profile.empty()) av_dict_set(&options, "profile", setting.profile.c_str(), 0);
     if (setting.hevc)

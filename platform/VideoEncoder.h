@@ -21,6 +21,7 @@ struct VideoEncoderSetting {
     int keyFrameInterval = 30;  // frames, at most
     int maxBFrames = 0;
     int refs = 1;
+    int threads = 0;      // 0: its own choice
     std::string profile;  // "baseline", "main", "high", "main10"; empty: the encoder's choice
     ColorAttachments colors;
 };

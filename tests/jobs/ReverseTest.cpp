@@ -7,6 +7,7 @@
 #include "kestrom/jobs/recodec/VideoRecodecCommon.h"
 #include "kestrom/jobs/reverse/AVReverser.h"
 #include "kestrom/jobs/reverse/FrameStack.h"
+#include "kestrom/jobs/reverse/ReversalPlan.h"
 #include "tests/support/EventLog.h"
 #include "tests/support/MadeMedia.h"
 #include "tests/support/MediaFile.h"
@@ -174,6 +175,33 @@ TEST(Reverser, LeavesNothingThatPretendsToBeWhole) {
     EXPECT_EQ(reverse(describe(temporaryFile("missing.mp4"), full)), "not started");
 }
 
+// Where the film is read from there on, a key frame that is lost takes all that follows with it.
+TEST(Reverser, NoticesDamageWhereItJumps) {
+    const std::string damaged = temporaryFile("lost_key.mp4");
+    const std::string film = makeMedia("steady.mp4", "-i " + longFilm() +
+                                                         " -an -c:v libx264 -g 25 -bf 0 "
+                                                         "-preset ultrafast");
+    const int64_t jump = JobInput(film).findNearestKeyFrame(12'500'000);  // where two parts meet
+    const auto demuxer = AVDemuxer::createDemuxer(film);
+    const AVPacketPtr packet = newAVPacket();
+    ASSERT_GE(demuxer->prepare(kDemuxVideo), 0);
+    while (packet->pts != jump) {
+        av_packet_unref(packet.get());
+        ASSERT_TRUE(demuxer->read(packet.get(), false));
+    }
+    fs::copy(film, damaged);
+    std::fstream(damaged, std::ios::in | std::ios::out | std::ios::binary).seekp(packet->pos)
+        << std::string(size_t(packet->size), '\0');
+    VideoEncSetting setting = plainVideoEncSetting();
+    setting.gopsec = 5;
+    for (const std::string& folder : {std::string(), temporaryFile("")}) {
+        JobDesc desc = describe(damaged, temporaryFile("never_whole.mp4"));
+        desc.tmpDir = folder;
+        EXPECT_EQ(reverse(desc, setting), "reverseError") << folder;
+        EXPECT_FALSE(fs::exists(desc.outFile));
+    }
+}
+
 TEST(Reverser, SaysNothingMoreOnceStopped) {
     for (const bool parts : {false, true}) {
         JobDesc desc = describe(fixture("far_key.mp4"), temporaryFile("never.mp4"));
@@ -193,12 +221,35 @@ TEST(Reverser, SaysNothingMoreOnceStopped) {
     }
 }
 
+TEST(ReversalPlan, WalksBackwardsWithoutHoldingMuch) {
+    constexpr int64_t kSecond = 1'000'000;
+    const auto plan = [](double end, const std::vector<double>& keys, double batch) {
+        std::vector<int64_t> keyTimes;
+        for (const double key : keys) keyTimes.push_back(int64_t(key * kSecond));
+        std::string text;
+        for (const ReversalPiece& piece : planReversal({0, int64_t(end * kSecond)}, keyTimes,
+                                                       int64_t(batch * kSecond), kSecond * 5 / 4))
+            text += (piece.beginsSegment ? "\n" : "") + std::string(piece.beginsBatch ? "| " : "") +
+                    std::to_string(piece.start / 10'000) + "-" +
+                    std::to_string(piece.end / 10'000) + " ";
+        return text;
+    };
+    // Short batches are read on from one to the next, wherever the key frames are.
+    EXPECT_EQ(plan(2.5, {0, 0.7, 1.4, 2.1}, 1), "\n| 0-99 | 99-199 | 199-250 ");
+    // Long ones from key frame to key frame.
+    EXPECT_EQ(plan(5, {0, 1, 2, 2.1, 3, 4}, 3), "\n| 210-300 100-210 0-100 | 400-500 300-400 ");
+    // Unless there is none.
+    EXPECT_EQ(plan(5, {0}, 3), "\n| 0-299 | 299-500 ");
+    EXPECT_EQ(plan(23, {0, 2.5, 20}, 20), "\n| 2000-2249 250-2000 | 2249-2300 \n| 0-250 ");
+}
+
 TEST(FrameStack, GivesBackWhatWaitedInAFile) {
     const AVFramePtr pictures[] = {numbered_video::drawNumber(0, 1918, 1080),
                                    numbered_video::drawNumber(1, 1918, 1080)};
-    constexpr int kCount = 100;  // 300 MB, more than may stay in memory
+    constexpr int kCount = 30;
+    std::atomic<int64_t> room = 40'000'000;  // for 12 of them
     for (const std::string& folder : {temporaryFile(""), temporaryFile("no_such_folder")}) {
-        FrameStack stack(folder);
+        FrameStack stack(folder, room);
         for (int round = 0; round < 2; ++round) {
             for (int i = 0; i < kCount; ++i) {
                 std::shared_ptr<AVFrame> frame(av_frame_clone(pictures[i % 2].get()),
@@ -215,6 +266,7 @@ TEST(FrameStack, GivesBackWhatWaitedInAFile) {
                 EXPECT_EQ(frame->data[2][7], pictures[i % 2]->data[2][7]);
             }
             EXPECT_EQ(stack.size(), 0U);
+            EXPECT_EQ(room, 40'000'000);
         }
     }
 }

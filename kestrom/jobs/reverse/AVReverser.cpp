@@ -2,6 +2,7 @@
 
 #include <future>
 #include <ranges>
+#include <thread>
 
 #include "kestrom/core/EngineSettings.h"
 #include "kestrom/core/TimeCost.h"
@@ -45,6 +46,12 @@ bool AVReverser::reverse(const std::string& outputPath) {
     const bool split = !desc_.tmpDir.empty() && getTotalMemory() >= kMemoryForTwo;
     const std::vector<JobDesc> ranges = split ? desc_.splitJobDesc() : std::vector{desc_};
     std::vector<JobOutput> files(ranges.size());  // never finished, so they go with this call
+    std::atomic<int64_t> room = 400'000'000;      // two seconds of 1080p60
+    const auto advance = [this](int64_t us) {
+        reporter_.reportProgress(kPlayPosition, position_ += us, duration_);
+    };
+    const AVReverserJob::Shared shared{shareProcessor(ranges.size()), room,
+                                       [this] { return reporter_.isOver(); }, advance};
     std::vector<std::unique_ptr<AVReverserJob>> parts;
     for (size_t i = 0; i < ranges.size(); ++i) {
         std::string path = outputPath;
@@ -53,16 +60,18 @@ bool AVReverser::reverse(const std::string& outputPath) {
             if (!error.empty()) return fail(error);
             path = files[i].partPath();
         }
-        const AVReverserJob::Callbacks callbacks{
-            .cancel = [this] { return reporter_.isOver(); },
-            .onProgress =
-                [this](int64_t us) {
-                    reporter_.reportProgress(kPlayPosition, position_ += us, duration_);
-                }};
-        parts.push_back(
-            std::make_unique<AVReverserJob>(ranges[i].inputs[0], setting_, path, callbacks));
+        parts.push_back(std::make_unique<AVReverserJob>(desc_.inputs[0], ranges[i].inputs[0].trim,
+                                                        path, shared));
     }
     return reverseParts(parts) && (parts.size() == 1 || concatenate(parts, outputPath));
+}
+
+// Every thread of an encoder holds pictures: each part gets as many as suit its share.
+VideoEncSetting AVReverser::shareProcessor(size_t parts) const {
+    VideoEncSetting setting = setting_;
+    if (parts > 1 && setting.threads < 1)
+        setting.threads = std::max(1, int(std::thread::hardware_concurrency() / parts));
+    return setting;
 }
 
 // A part that no thread can be had for is reversed here, in its turn.

@@ -28,6 +28,7 @@ public:
 private:
     void threadLoopInternal() override;
     bool reverse(const std::string& outputPath);
+    VideoEncSetting shareProcessor(size_t parts) const;
     bool reverseParts(std::vector<std::unique_ptr<AVReverserJob>>& parts);
     bool concatenate(const std::vector<std::unique_ptr<AVReverserJob>>& parts,
                      const std::string& outputPath);

@@ -1,7 +1,6 @@
 #include "kestrom/jobs/reverse/AVReverserJob.h"
 
 #include <algorithm>
-#include <cmath>
 #include <filesystem>
 #include <ranges>
 
@@ -9,28 +8,16 @@
 #include "kestrom/jobs/FrameEncoder.h"
 
 namespace duzevuzuve {
-namespace {
 
-constexpr int64_t kSegment = 20000000;
-
-// Where the segment begins that reaches to `end`: at a key frame, if there is one early enough.
-int64_t findSegmentStart(const std::vector<int64_t>& keyTimes, int64_t start, int64_t end) {
-    const int64_t latest = std::max(end - kSegment, start);
-    const auto after = std::ranges::upper_bound(keyTimes, latest);
-    return after == keyTimes.begin() ? latest : std::max(after[-1], start);
-}
-
-}  // namespace
-
-AVReverserJob::AVReverserJob(const JobInput& input, const VideoEncSetting& setting,
-                             const std::string& outputPath, const Callbacks& callbacks)
+AVReverserJob::AVReverserJob(const JobInput& input, const AVTimeRange& range,
+                             const std::string& outputPath, const Shared& shared)
     : VideoHandlerCommon(input),
-      setting_(setting),
+      range_(range),
       outputPath_(outputPath),
-      callbacks_(callbacks),
+      shared_(shared),
       muxer_(outputPath),
-      waiting_(std::filesystem::path(outputPath).parent_path().string()),
-      next_(waiting_.folder()) {
+      waiting_(std::filesystem::path(outputPath).parent_path().string(), shared.room),
+      next_(waiting_.folder(), shared.room) {
     input_.checkInput();
     convertFps_ = input_.info.frameRate > float(maxFps_) + 0.5F;  // else every picture counts
 }
@@ -48,49 +35,63 @@ std::string AVReverserJob::run() {
 
 bool AVReverserJob::reverse() {
     std::vector<int64_t> keyTimes;
-    if (!openReader(callbacks_.cancel) || !reader_->findKeyFrameTimes(input_.trim, keyTimes))
+    if (!openReader(shared_.cancel) || !reader_->findKeyFrameTimes(range_, keyTimes))
         return fail("it can't be read as a film");
-    const int64_t start = input_.trim.getStartUs();
-    int64_t end = input_.trim.getEndUs();
-    while (end > start) {
-        const int64_t from = findSegmentStart(keyTimes, start, std::min(end, input_.getRealEnd()));
-        if (!reverseSegment({from, end})) return false;
-        end = from;
-    }
-    return true;
-}
-
-bool AVReverserJob::reverseSegment(const AVTimeRange& range) {
-    if (!reader_->prepareReader(range)) return fail("it can't be read");
-    encoder_.reset();
-    encoderPts_ = 0;
-    batches_.clear();
-    arriving_ = 0;
+    fps_ = convertFps_ || input_.info.frameRate < 0.5F ? float(outFps_) : input_.info.frameRate;
     constexpr float kLongestBatch = 600;
-    batchSize_ = size_t(std::clamp(setting_.gopsec, 1.0F, kLongestBatch) * float(outFps_));
-    readAll_ = false;
-
-    const int64_t before = input_.getRealEnd() - std::min(range.getEndUs(), input_.getRealEnd());
-    while (!readAll_ && next_.size() < batchSize_)
-        if (!readAhead()) return false;
-    while (next_.size() > 0) {
+    const int batch = int(std::clamp(shared_.setting.gopsec, 1.0F, kLongestBatch) * float(outFps_));
+    const int64_t end = std::min(range_.getEndUs(), input_.getRealEnd());
+    // Where the times of key frames are a guess, or the rate is converted, a jump costs pictures.
+    const bool exact = mediaInfo_AllPicturesTimed(input_.info) && !convertFps_;
+    constexpr int64_t kLongest = 1'250'000;  // 230 MB of 1080p60
+    pieces_ = planReversal({range_.getStartUs(), end}, keyTimes, batch * frameDuration(),
+                           exact ? kLongest : INT64_MAX);
+    // A film may go on after the end that it tells.
+    for (ReversalPiece& piece : pieces_)
+        if (piece.end == end) piece.end = range_.getEndUs();
+    if (!beginReading(0)) return false;
+    while (reading_ < pieces_.size()) {
+        while (!readAll_)
+            if (!readAhead()) return false;
+        const ReversalPiece& piece = pieces_[reading_];
         std::swap(waiting_, next_);
-        const int64_t newest = waiting_.top().pts;
-        if (!encodeBatch()) return false;
-        advance(before + newest - range.getStartUs());
+        if (!beginReading(reading_ + 1) || !encodePiece(piece)) return false;
+        shared_.onProgress(std::min(piece.end, end) - piece.start);
     }
     if (encoder_) encoder_->encodeEOF(this);
-    advance(input_.getRealEnd() - range.getStartUs());
-    return writeSegment();
+    arriving_ = batches_.size();
+    return error_.empty() && writeSegment();
 }
 
-// One picture more for the next batch, unless that is complete.
+// Pieces that follow one another in the film, too, are read at one go.
+bool AVReverserJob::beginReading(size_t piece) {
+    reading_ = piece;
+    readAll_ = piece == pieces_.size();
+    if (readAll_ || followsOn(piece)) return true;
+    beyond_ = 0;
+    return reader_->prepareReader({pieces_[piece].start, input_.trim.getEndUs()}) ||
+           fail("it can't be read");
+}
+
+bool AVReverserJob::followsOn(size_t piece) const {
+    return piece > 0 && piece < pieces_.size() && pieces_[piece].start == pieces_[piece - 1].end;
+}
+
+// One picture more for the next piece, unless that is complete.
 bool AVReverserJob::readAhead() {
-    if (readAll_ || next_.size() == batchSize_) return true;
-    std::shared_ptr<AVFrame> frame;
-    if (!readFrame(frame)) return false;
-    readAll_ = !frame;
-    if (frame) next_.push(std::move(frame));
+    if (readAll_) return true;
+    if (!picture_ && !readFrame(picture_)) return false;
+    if (picture_ && picture_->pts < pieces_[reading_].end) {
+        next_.push(std::move(picture_));
+    } else if (!picture_ || followsOn(reading_ + 1)) {
+        readAll_ = true;
+    } else {
+        // Damage at the end of the piece, or in the key frame there, shows in that more pictures
+        // come. Else it would pass for the torn end of a film.
+        picture_.reset();
+        readAll_ = ++beyond_ == 2;
+        if (readAll_ && reader_->errorCode() != 0) return fail("it is damaged");
+    }
     return true;
 }
 
@@ -106,18 +107,23 @@ bool AVReverserJob::readFrame(std::shared_ptr<AVFrame>& frame) {
     return true;
 }
 
-// The pictures that wait, the newest first.
-bool AVReverserJob::encodeBatch() {
-    const int64_t frameDuration = AV_TIME_BASE / outFps_;
-    const int64_t sourcePts = waiting_.top().pts;
-    const int64_t start = encoder_ ? encoderPts_ + frameDuration : 0;
-    batches_.push_back({sourcePts, start, {}});
-    for (bool first = true; waiting_.size() > 0; first = false) {
+bool AVReverserJob::encodePiece(const ReversalPiece& piece) {
+    const bool empty = !batches_.empty() && batches_.back().sourcePts == AV_NOPTS_VALUE;
+    if (piece.beginsBatch && !empty) batches_.emplace_back();
+    batches_.back().beginsSegment |= piece.beginsSegment;
+    while (waiting_.size() > 0) {
         const std::shared_ptr<AVFrame> frame = waiting_.pop();
         if (!frame) return fail("pictures that had to wait on the disk are lost");
+        Batch& batch = batches_.back();
+        const bool first = batch.sourcePts == AV_NOPTS_VALUE;
+        if (first) {
+            batch.sourcePts = frame->pts;
+            batch.encoderPts = encoder_ ? encoderPts_ + frameDuration() : 0;
+        }
         // Files with odd times have pictures that are shown together.
-        const int64_t rising = first ? start : encoderPts_ + 1000;
-        frame->pts = encoderPts_ = std::max(start + sourcePts - frame->pts, rising);
+        const int64_t rising = first ? batch.encoderPts : encoderPts_ + 1000;
+        frame->pts = encoderPts_ =
+            std::max(batch.encoderPts + batch.sourcePts - frame->pts, rising);
         frame->pict_type = first ? AV_PICTURE_TYPE_I : AV_PICTURE_TYPE_NONE;
         if (!encode(frame.get()) || !readAhead()) return false;
     }
@@ -126,25 +132,30 @@ bool AVReverserJob::encodeBatch() {
 
 bool AVReverserJob::encode(AVFrame* frame) {
     if (!encoder_) {
-        VideoEncSetting setting = setting_;
+        VideoEncSetting setting = shared_.setting;
         // Also says how long the last picture is shown: as long as the source's, so that a time
         // counted from one end of either film shows the same picture.
-        const int fps = int(std::lround(input_.info.frameRate));
-        setting.framerate = fps > 0 && !convertFps_ ? fps : outFps_;
+        setting.framerate = int(std::lround(fps_));
         setting.forceIdr = true;
         encoder_ = openFrameEncoder(setting, *frame, VideoOrientation(input_.info.rotation));
     }
-    return (encoder_ && encoder_->encodePushRecv(frame, this) >= 0) || fail("it can't be encoded");
+    return (encoder_ && encoder_->encodePushRecv(frame, this) >= 0 && error_.empty()) ||
+           fail("it can't be encoded");
 }
 
 void AVReverserJob::onEncodedDataRecvCB(AVPacket* packet) {
-    if (arriving_ + 1 < batches_.size() && packet->pts >= batches_[arriving_ + 1].encoderPts)
-        ++arriving_;
+    const size_t next = arriving_ + 1;
+    if (next < batches_.size() && packet->pts >= batches_[next].encoderPts) {
+        arriving_ = next;
+        if (batches_[next].beginsSegment) writeSegment();
+    }
     batches_[arriving_].packets.emplace_back(av_packet_clone(packet));
 }
 
+// The batches whose packets have all arrived.
 bool AVReverserJob::writeSegment() {
-    for (const Batch& batch : std::views::reverse(batches_)) {
+    const auto end = batches_.begin() + std::ptrdiff_t(arriving_);
+    for (const Batch& batch : std::ranges::subrange(batches_.begin(), end) | std::views::reverse) {
         if (newestPts_ == AV_NOPTS_VALUE) newestPts_ = batch.sourcePts;
         const int64_t shift = newestPts_ - batch.sourcePts - batch.encoderPts;
         for (const AVPacketPtr& packet : batch.packets) {
@@ -157,12 +168,9 @@ bool AVReverserJob::writeSegment() {
                 return fail(describeError(status));
         }
     }
+    batches_.erase(batches_.begin(), end);
+    arriving_ = 0;
     return true;
-}
-
-void AVReverserJob::advance(int64_t position) {
-    callbacks_.onProgress(position - position_);
-    position_ = position;
 }
 
 // Keeps the first reason.

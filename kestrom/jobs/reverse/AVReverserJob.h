@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+#include <cmath>
 #include <functional>
 #include <string>
 #include <vector>
@@ -7,31 +9,35 @@
 #include "kestrom/core/EncSetting.h"
 #include "kestrom/jobs/VideoHandlerCommon.h"
 #include "kestrom/jobs/reverse/FrameStack.h"
+#include "kestrom/jobs/reverse/ReversalPlan.h"
 #include "kestrom/media/encode/AVStreamEncoder.h"
 #include "kestrom/media/encode/AVStreamMuxer.h"
 
 namespace duzevuzuve {
 
-// Writes the pictures of one range of a film in the opposite order. The range is walked backwards
-// in segments from key frame to key frame. A segment is decoded forwards, once; its pictures are
-// encoded in batches that each begin with a key frame, the newest picture first, and the batches
-// are written the newest first:
+// Writes the pictures of one range of a film in the opposite order. The plan cuts the range into
+// pieces. The pictures of a piece are encoded the newest first, in batches that each begin with a
+// key frame, and the batches of a segment are written the newest first:
 //
 //     read      1 2 3 4 5 6 7 8
-//     encoded   3 2 1 6 5 4 8 7     in batches of three
+//     encoded   3 2 1 6 5 4 8 7     in batches of three, each of one piece
 //     written   8 7 6 5 4 3 2 1
 //
-// So no more than a batch of pictures waits, and a segment of packets: for each picture that is
-// encoded, one of the next batch is decoded, which keeps both sides at work.
+// So no more than a piece of pictures waits, and a segment of packets: for each picture that is
+// encoded, one of the next piece is decoded, which keeps both sides at work.
 class AVReverserJob : public VideoHandlerCommon, private AVEncodedDataReceiver {
 public:
-    struct Callbacks {
+    // What the parts of a film that are reversed side by side have in common.
+    struct Shared {
+        VideoEncSetting setting;
+        std::atomic<int64_t>& room;  // see FrameStack
         std::function<bool()> cancel;
         std::function<void(int64_t)> onProgress;  // how much more of the film is done, us
     };
 
-    AVReverserJob(const JobInput& input, const VideoEncSetting& setting,
-                  const std::string& outputPath, const Callbacks& callbacks);
+    // `range` is the part of the input's trim that is reversed.
+    AVReverserJob(const JobInput& input, const AVTimeRange& range, const std::string& outputPath,
+                  const Shared& shared);
 
     // On the caller's thread. Returns what went wrong, or an empty text.
     std::string run();
@@ -43,37 +49,42 @@ public:
 private:
     // Pictures that refer to no others, in the order of the output.
     struct Batch {
-        int64_t sourcePts = 0;   // of the newest picture
-        int64_t encoderPts = 0;  // the same picture's time for the encoder
+        bool beginsSegment = false;
+        int64_t sourcePts = AV_NOPTS_VALUE;  // of the newest picture, once there is one
+        int64_t encoderPts = INT64_MAX;      // the same picture's time for the encoder
         std::vector<AVPacketPtr> packets;
     };
 
     bool reverse();
-    bool reverseSegment(const AVTimeRange& range);
+    bool beginReading(size_t piece);
+    bool followsOn(size_t piece) const;
+    int64_t frameDuration() const { return std::lround(AV_TIME_BASE / fps_); }
     bool readAhead();
     bool readFrame(std::shared_ptr<AVFrame>& frame);
-    bool encodeBatch();
+    bool encodePiece(const ReversalPiece& piece);
     bool encode(AVFrame* frame);
     bool writeSegment();
-    void advance(int64_t position);
     bool fail(const std::string& reason);
 
     void onEncodedDataRecvCB(AVPacket* packet) override;
-    bool onEncoderCallerExit() override { return callbacks_.cancel(); }
+    bool onEncoderCallerExit() override { return shared_.cancel(); }
 
-    const VideoEncSetting setting_;
+    const AVTimeRange range_;
     const std::string outputPath_;
-    const Callbacks callbacks_;
+    const Shared shared_;
     std::string error_;
     AVStreamMuxer muxer_;
     int64_t newestPts_ = AV_NOPTS_VALUE;
-    int64_t position_ = 0;  // of the progress told so far
+    float fps_ = 0;
 
-    // Of the segment.
-    size_t batchSize_ = 0;
-    bool readAll_ = false;
-    FrameStack waiting_;  // the batch that is being encoded
-    FrameStack next_;     // and the one after it
+    std::vector<ReversalPiece> pieces_;
+    FrameStack waiting_;                // the piece that is being encoded
+    FrameStack next_;                   // the one after it, which is being read
+    size_t reading_ = 0;                // which one that is
+    bool readAll_ = false;              // all of it
+    int beyond_ = 0;                    // pictures read that come after it
+    std::shared_ptr<AVFrame> picture_;  // read, but not yet put anywhere
+
     std::unique_ptr<AVStreamEncoder> encoder_;
     int64_t encoderPts_ = 0;  // of the picture encoded last
     std::vector<Batch> batches_;

@@ -14,8 +14,6 @@ extern "C" {
 namespace duzevuzuve {
 namespace {
 
-constexpr int64_t kMostInMemory = 50'000'000;  // half a second of 1080p30
-
 int64_t bytesOf(const AVFrame& frame) {
     return av_image_get_buffer_size(getPixfmtFromVTBFrame(&frame), frame.width, frame.height, 1);
 }
@@ -24,9 +22,11 @@ int64_t bytesOf(const AVFrame& frame) {
 
 void FrameStack::push(std::shared_ptr<AVFrame> frame) {
     const int64_t bytes = bytesOf(*frame);
-    if (bytesInMemory_ + bytes > kMostInMemory)
-        if (auto stored = store(*frame)) return frames_.push_back(std::move(stored));
-    bytesInMemory_ += bytes;
+    if ((*room_ -= bytes) < 0)
+        if (auto stored = store(*frame)) {
+            *room_ += bytes;
+            frame = std::move(stored);
+        }
     frames_.push_back(std::move(frame));
 }
 
@@ -34,7 +34,7 @@ std::shared_ptr<AVFrame> FrameStack::pop() {
     std::shared_ptr<AVFrame> frame = std::move(frames_.back());
     frames_.pop_back();
     if (!frame->buf[0]) return load(*frame) ? frame : nullptr;
-    bytesInMemory_ -= bytesOf(*frame);
+    *room_ += bytesOf(*frame);
     return frame;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdio>
 #include <memory>
 #include <string>
@@ -13,7 +14,10 @@ namespace duzevuzuve {
 // file that has no name and goes with the stack; where none can be written, it stays in memory.
 class FrameStack {
 public:
-    explicit FrameStack(std::string folder) : folder_(std::move(folder)) {}
+    // `room`: how many more bytes of pictures may be in memory. Stacks share it, also those of
+    // several threads.
+    FrameStack(std::string folder, std::atomic<int64_t>& room)
+        : folder_(std::move(folder)), room_(&room) {}
 
     void push(std::shared_ptr<AVFrame> frame);
     std::shared_ptr<AVFrame> pop();                         // null when the file can't be read
@@ -31,8 +35,8 @@ private:
     bool openFile();
 
     std::string folder_;
+    std::atomic<int64_t>* room_;
     std::vector<std::shared_ptr<AVFrame>> frames_;  // those in the file have no buffers
-    int64_t bytesInMemory_ = 0;
     std::unique_ptr<std::FILE, Close> file_;
     int64_t bytesInFile_ = 0;
     std::vector<uint8_t> packed_;

@@ -42,6 +42,7 @@ bool FFmpegVTBEncoder::onOpen(const EncSetting& setting) {
                           : std::max(video.framerate, int(float(video.framerate) * video.gopsec));
     device.maxBFrames = std::max(video.maxbframes, 0);
     device.refs = video.refs;
+    device.threads = video.threads;
     device.profile = profileFor(device.hevc, video.profile);
     device.colors = {par->color_primaries, par->color_trc, par->color_space};
     av_log(nullptr, AV_LOG_INFO, "ffmpegvtb encoder size =%dx%d, gop=%d\n", device.width,
