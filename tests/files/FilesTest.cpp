@@ -221,6 +221,10 @@ TEST(Facts, CostLittleToReadWithoutAHeader) {
         {makeMedia("long.m2v",
                    "-f lavfi -i testsrc2=s=640x360:r=25:d=25 -c:v mpeg2video -q:v 2 -bf 2"),
          25},
+        {makeMedia("refused.h264",
+                   "-f lavfi -i testsrc2=s=640x360:r=25:d=25 -c:v libx264 "
+                   "-preset ultrafast -qp 4"),
+         0},
     };
     for (const auto& [path, seconds] : files) {
         const int64_t before = bytesRead();

@@ -125,6 +125,8 @@ int64_t AVStreamDemuxer::findFirstTime(bool audio) {
 }
 
 int64_t AVStreamDemuxer::findDuration() {
+    // Without any times they can't be played, so that it isn't worth reading them to their end.
+    if (isContainer("h264") || isContainer("hevc")) return 0;
     // All pictures of a DV film have one size, so that its length follows from that of the file.
     const bool guessed =
         context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE && !isContainer("dv");
@@ -152,7 +154,7 @@ int64_t AVStreamDemuxer::findDuration() {
 // Programme streams time only some of their pictures, and transport streams only every few frames
 // of sound: counts those behind the last time.
 int64_t AVStreamDemuxer::findLastEnd() {
-    constexpr int64_t kLastBytes = 1 << 20;
+    constexpr int64_t kLastBytes = 1 << 19;
     const int64_t place = std::max<int64_t>(avio_size(context_->pb) - kLastBytes, 0);
     flush();
     avformat_seek_file(context_, -1, INT64_MIN, place, INT64_MAX, AVSEEK_FLAG_BYTE);
