@@ -28,8 +28,8 @@ AVSampleAttributes VideoHandlerCommon::getReaderFormat() {
     const int64_t largest = int64_t{maxWidth_} * maxHeight_;
     if (largest > 0 && largest < int64_t{info.width} * info.height)
         size = zoomResolution(size, {uint32_t(maxWidth_), uint32_t(maxHeight_)}, snapSize_);
-    outWidth_ = int(size.width);
-    outHeight_ = int(size.height);
+    outWidth_ = std::max(int(size.width) / 2, 1) * 2;  // encoders refuse odd sides
+    outHeight_ = std::max(int(size.height) / 2, 1) * 2;
     return {AV_PIX_FMT_YUV420P, outWidth_, outHeight_, {outFps_, 1}};
 }
 

@@ -302,6 +302,16 @@ TEST(Recodec, MakesFilmsUprightAndBt709) {
     }
 }
 
+TEST(Recodec, TakesFilmsWithOddSides) {
+    const std::string odd =
+        makeMedia("odd.webm", "-i " + fixture("bars.mp4") + " -t 1 -an -vf scale=121:69");
+    const std::string anew = temporaryFile("odd_anew.mp4"), back = temporaryFile("odd_back.mp4");
+    EXPECT_EQ(encodeAnew<VideoRecodecCommon>(describe(odd, anew), plainVideoEncSetting()),
+              "complete");
+    EXPECT_EQ(reverse(describe(odd, back)), "complete");
+    for (const std::string& path : {anew, back}) EXPECT_EQ(watched::pictures(path).size(), 25U);
+}
+
 TEST(Recodec, KeepsItsSizeWhenTheFilmChangesIts) {
     const std::string bars = "-i " + fixture("bars.mp4") + " -t 1 -an -c:v libx264 ";
     const std::string list = temporaryFile("list.txt"), out = temporaryFile("steady.mp4");
