@@ -12,6 +12,7 @@ class VlmFilter;
 
 namespace duzevuzuve {
 
+class EffectManager;
 class SourceManager;
 
 // Music that an effect brings along. It ends with the object.
@@ -19,7 +20,7 @@ class EffectMusic {
 public:
     virtual ~EffectMusic() = default;
 
-    // When it plays on the timeline.
+    // When it plays, in the effect's time. With the effect's clip it moves, and ends.
     virtual void setRange(const AVTimeRange& range) = 0;
 };
 
@@ -32,9 +33,10 @@ public:
     // A scene file, loaded once however many effects use it; null when there is none.
     virtual std::shared_ptr<Vlm::VlmFilter> loadVlmEffect(const std::string& path) = 0;
     // The part of a file between the trim points, once or over and over; null when it can't be
-    // played.
+    // played. The manager is the one that holds the effect.
     virtual std::shared_ptr<EffectMusic> addMusic(const std::string& path, const AVTimeRange& trim,
-                                                  bool loop) = 0;
+                                                  bool loop,
+                                                  std::weak_ptr<const EffectManager> holder) = 0;
 };
 
 }  // namespace duzevuzuve

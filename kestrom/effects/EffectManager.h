@@ -3,6 +3,7 @@
 #include <memory>
 #include <shared_mutex>
 
+#include "kestrom/core/AVTimeRange.h"
 #include "kestrom/core/multi_inherit_enable_shared_from_this.h"
 #include "kestrom/effects/Effect.h"
 
@@ -26,6 +27,8 @@ public:
 
     // A time of the clip that holds the effects as one of its media; elsewhere the same time.
     virtual int64_t getSourceTime(int64_t t) const { return t; }
+    // Where that clip lies on the timeline; elsewhere the whole timeline.
+    virtual AVTimeRange getPlace() const { return {}; }
 
     std::shared_ptr<EffectHost> getHost() const { return host_.lock(); }
 

@@ -20,6 +20,10 @@ public:
     void setSourceClock(std::function<int64_t(int64_t)> clock) { sourceClock_ = std::move(clock); }
     int64_t getSourceTime(int64_t t) const override { return sourceClock_ ? sourceClock_(t) : t; }
 
+    // Where the clip lies; before the first edit only.
+    void setPlace(std::function<AVTimeRange()> place) { place_ = std::move(place); }
+    AVTimeRange getPlace() const override { return place_ ? place_() : AVTimeRange(); }
+
     void tickImage(VideoCommRenderEnv& env, int64_t t, int64_t duration) override;
     bool needRenderWhenPause(VideoCommRenderEnv& env, int64_t t, int64_t duration) override;
     bool propertiesChanged() override;
@@ -32,6 +36,7 @@ protected:
 private:
     std::vector<std::shared_ptr<VideoEffect>> boundEffects_;
     std::function<int64_t(int64_t)> sourceClock_;
+    std::function<AVTimeRange()> place_;
 };
 
 }  // namespace duzevuzuve

@@ -36,6 +36,67 @@ void Timeline::createEffectMgr() {
     postEffects_ = std::make_shared<VideoEffectManager>(self);
 }
 
+// --- Music of effects
+
+class Timeline::Music : public EffectMusic {
+public:
+    Music(std::shared_ptr<AudioTrack> track, std::shared_ptr<Clip> clip,
+          std::weak_ptr<const EffectManager> holder)
+        : track_(std::move(track)), clip_(std::move(clip)), holder_(std::move(holder)) {}
+    // Often on the render thread, which is the last to let go of an effect, while the app may be
+    // moving tracks.
+    ~Music() override {
+        clip_->removeFromParent();
+        const auto timeline = track_->getTimeline();
+        if (timeline && !track_->getClipCount())
+            timeline->removeTrack(timeline->audioTracks_,
+                                  [&](auto& track) { return track == track_; });
+    }
+    void setRange(const AVTimeRange& range) override {
+        range_.set(range);
+        clip_->disableCustomTrackRange();
+        const AVTimeRange place = getPlace();
+        clip_->setTrackInPoint(place.getStartUs(), true);
+        // Without an end a loop plays to that of the film.
+        if (place.getEndUs() != kUnboundedEnd) clip_->setTrackOutPoint(place.getEndUs(), true);
+    }
+    // After any edit: the effect's clip may have moved.
+    void follow() {
+        const AVTimeRange place = getPlace();
+        if (place.getEndUs() != kUnboundedEnd && place != clip_->getTrackRange())
+            clip_->setTrackRange(place.getStartUs(), place.getEndUs(), true);
+    }
+
+private:
+    AVTimeRange getPlace() const {
+        const auto holder = holder_.lock();
+        const AVTimeRange around = holder ? holder->getPlace() : AVTimeRange();
+        AVTimeRange range = range_.get();
+        range.shiftRange(around.getStartUs());
+        return {range.getStartUs(), std::min(range.getEndUs(), around.getEndUs())};
+    }
+
+    const std::shared_ptr<AudioTrack> track_;
+    const std::shared_ptr<Clip> clip_;
+    const std::weak_ptr<const EffectManager> holder_;
+    Snapshot<AVTimeRange> range_;  // in the holder's time
+};
+
+std::shared_ptr<EffectMusic> Timeline::addMusic(const std::string& path, const AVTimeRange& trim,
+                                                bool loop,
+                                                std::weak_ptr<const EffectManager> holder) {
+    const auto track = insertAudioTrack(-1);
+    const auto clip = track->insertClip(path, -1, trim.getStartUs(), trim.getEndUs());
+    clip->setLoop(loop);
+    auto music = std::make_shared<Music>(track, clip, std::move(holder));
+    // The film can do without it; the listener has heard of the file.
+    if (!clip->getMediaSource().getRawAttribute().error.empty()) return nullptr;
+    std::unique_lock lock(mutex_);
+    std::erase_if(music_, [](auto& other) { return other.expired(); });
+    music_.push_back(music);
+    return music;
+}
+
 // --- Tracks
 
 template <class T>
@@ -144,6 +205,7 @@ std::shared_ptr<AudioTrack> Timeline::getAudioTrackByIndex(int index) const {
 
 void Timeline::onTrackDurationChanged() {
     int64_t before, duration;
+    std::vector<std::weak_ptr<Music>> music;
     {
         std::unique_lock lock(mutex_);
         int64_t base = 0, overlay = 0;
@@ -158,7 +220,10 @@ void Timeline::onTrackDurationChanged() {
         before = duration_.exchange(duration);
         frameChanged_ = true;
         av_log(nullptr, AV_LOG_INFO, "updateTimelineDur dur =%f\n", duration / 1e6);
+        music = music_;
     }
+    for (auto& entry : music)
+        if (const auto playing = entry.lock()) playing->follow();
     if (duration != before && reporter_) {
         reporter_->reportEvent("chgTlDur", std::to_string(duration));
     }
@@ -242,40 +307,6 @@ KGL::Extent2D Timeline::getVideoSize() const {
 
 std::shared_ptr<Vlm::VlmFilter> Timeline::loadVlmEffect(const std::string& path) {
     return vlmCache_ && !path.empty() ? vlmCache_->createFilter(path) : nullptr;
-}
-
-std::shared_ptr<EffectMusic> Timeline::addMusic(const std::string& path, const AVTimeRange& trim,
-                                                bool loop) {
-    class Music : public EffectMusic {
-    public:
-        Music(std::shared_ptr<AudioTrack> track, std::shared_ptr<Clip> clip)
-            : track_(std::move(track)), clip_(std::move(clip)) {}
-        // Often on the render thread, which is the last to let go of an effect, while the app may
-        // be moving tracks.
-        ~Music() override {
-            clip_->removeFromParent();
-            const auto timeline = track_->getTimeline();
-            if (timeline && !track_->getClipCount())
-                timeline->removeTrack(timeline->audioTracks_,
-                                      [&](auto& track) { return track == track_; });
-        }
-        void setRange(const AVTimeRange& range) override {
-            clip_->disableCustomTrackRange();
-            clip_->setTrackInPoint(range.getStartUs(), true);
-            // Without an end a loop plays to that of the film.
-            if (range.getEndUs() != kUnboundedEnd) clip_->setTrackOutPoint(range.getEndUs(), true);
-        }
-
-    private:
-        const std::shared_ptr<AudioTrack> track_;
-        const std::shared_ptr<Clip> clip_;
-    };
-    const auto track = insertAudioTrack(-1);
-    const auto clip = track->insertClip(path, -1, trim.getStartUs(), trim.getEndUs());
-    clip->setLoop(loop);
-    auto music = std::make_shared<Music>(track, clip);
-    // The film can do without it; the listener has heard of the file.
-    return clip->getMediaSource().getRawAttribute().error.empty() ? music : nullptr;
 }
 
 // --- Control thread

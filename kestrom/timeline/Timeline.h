@@ -82,7 +82,8 @@ public:
     std::shared_ptr<Vlm::VlmFilter> loadVlmEffect(const std::string& path) override;
     // On an audio track of its own, which goes with the music.
     std::shared_ptr<EffectMusic> addMusic(const std::string& path, const AVTimeRange& trim,
-                                          bool loop) override;
+                                          bool loop,
+                                          std::weak_ptr<const EffectManager> holder) override;
     // Numbers the captures of frames, tracks and clips.
     int nextCaptureId() { return ++captureId_; }
 
@@ -103,6 +104,8 @@ public:
     void stopAudioRender();
 
 private:
+    class Music;
+
     explicit Timeline(std::shared_ptr<EventReporter> reporter);
     void createEffectMgr();
 
@@ -129,9 +132,10 @@ private:
         std::make_shared<SourceManager>(states_, tasks_);
     const std::shared_ptr<Vlm::VlmFilterCache> vlmCache_ = Vlm::VlmFilterCache::createFilterCache();
 
-    mutable std::shared_mutex mutex_;  // guards the track lists
+    mutable std::shared_mutex mutex_;  // guards the lists of tracks and music
     SharedList<VideoTrack> videoTracks_;
     SharedList<AudioTrack> audioTracks_;
+    std::vector<std::weak_ptr<Music>> music_;  // of effects
     Snapshot<VideoSizeMgr> sizes_;
     std::atomic<bool> sizeChosen_ = false;  // the film's size was set
     std::atomic<int64_t> duration_ = 0;

@@ -25,6 +25,16 @@ VideoClipRenderContext::VideoClipRenderContext(const std::shared_ptr<VideoClip>&
     };
     effects_->setSourceClock(sourceClock);
     preNormEffects_->setSourceClock(sourceClock);
+    const auto place = [owner = std::weak_ptr(clip)] {
+        const auto alive = owner.lock();
+        const auto track = alive ? alive->getTrack() : nullptr;
+        if (!track) return AVTimeRange(0, 0);
+        AVTimeRange range = alive->getTrackRange();
+        range.shiftRange(track->getTimelineRange().getStartUs());
+        return range;
+    };
+    effects_->setPlace(place);
+    preNormEffects_->setPlace(place);
 
     preNormEffects_->addBoundEffect(std::make_shared<VideoAdjustEffect>(timeline_));
     auto enhance = std::make_shared<VideoEnhanceEffect>(timeline_);

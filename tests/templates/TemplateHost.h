@@ -16,7 +16,8 @@ struct TemplateHost : EffectHost {
         return path.empty() ? nullptr : scenes.createFilter(path);
     }
     std::shared_ptr<EffectMusic> addMusic(const std::string& path, const AVTimeRange& trim,
-                                          bool loop) override {
+                                          bool loop,
+                                          std::weak_ptr<const EffectManager> /*holder*/) override {
         return std::make_shared<Music>(*this, path, trim, loop);
     }
 

@@ -52,12 +52,36 @@ TEST_F(TimelineSoundTest, LoopsMusicToTheEnd) {
 }
 
 TEST_F(TimelineSoundTest, GoesOnWithoutTheMusicOfAnEffectThatCantBePlayed) {
-    auto music = timeline->addMusic(fixture("audio_only.m4a"), {}, true);
+    auto music = timeline->addMusic(fixture("audio_only.m4a"), {}, true, {});
     EXPECT_TRUE(music);
     EXPECT_EQ(timeline->audioTrackCount(), 1);
     music = nullptr;
-    EXPECT_FALSE(timeline->addMusic(__FILE__, {}, true));
+    EXPECT_FALSE(timeline->addMusic(__FILE__, {}, true, {}));
     EXPECT_EQ(timeline->audioTrackCount(), 0);
+}
+
+TEST_F(TimelineSoundTest, MusicOfAClipsEffectGoesWithTheClip) {
+    const auto track = timeline->getVideoTrackByIndex(0);
+    for (const char* file : {"blue.mp4", "lime.mp4", "blue.mp4"})
+        track->insertClip(fixture(file), -1, 0, kSecond)->setVolume(0, true);
+    const auto clip = track->getClipByIndex(1);
+    const auto music = timeline->addMusic(fixture("audio_only.m4a"), {}, true,
+                                          clip->QueryVideoClip()->getVideoEffectMgr());
+    music->setRange({kSecond / 2, kUnboundedEnd});
+    const auto heard = [&] {
+        mixFrom(0);
+        std::string places;
+        for (double t = 0.25; t < 3; t += 0.5) places += peakAt(t) > 0.05 ? 'x' : '.';
+        return places;
+    };
+    EXPECT_EQ(heard(), "...x..");
+    ASSERT_TRUE(track->moveClip(1, 2));
+    EXPECT_EQ(heard(), ".....x");
+    music->setRange({0, kUnboundedEnd});
+    track->getClipByIndex(0)->setTrimOutPoint(kSecond / 2);
+    EXPECT_EQ(heard(), "...xx.");
+    ASSERT_TRUE(track->removeClip(0));
+    EXPECT_EQ(heard(), "..xx..");
 }
 
 TEST_F(TimelineSoundTest, AFilmOfSoundAloneIsAsLongAsItsSound) {

@@ -25,7 +25,7 @@ void VideoEngine3Effect::onConfigSet(const TemplateFile& file) {
     music_ = nullptr;
     const auto host = getHost();
     if (!host || file.music.path.empty()) return;
-    music_ = host->addMusic(file.music.path, file.music.trim, file.music.loop);
+    music_ = host->addMusic(file.music.path, file.music.trim, file.music.loop, getOwner());
     if (music_) music_->setRange(getCustomRange());
 }
 
