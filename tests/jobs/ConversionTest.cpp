@@ -114,6 +114,11 @@ TEST(Conversion, GivesTheSamePicturesInAnyFormat) {
     const std::string uneven =
         makeMedia("uneven.mp4", "-i " + fixture("bars.mp4") +
                                     " -t 3 -vf \"select=mod(n\\\\,3)\" -vsync vfr -c:a copy");
+    // A screen: nothing happens for a while, then everything moves.
+    const std::string screen = makeMedia(
+        "screen.mp4",
+        "-f lavfi -i testsrc2=s=160x120:r=60:d=3 -vf \"select=gt(t\\,2.5)+not(mod(n\\,30))\" "
+        "-vsync vfr -c:v libx264 -preset ultrafast");
     const std::string wide =
         makeMedia("wide.mp4", "-i " + fixture("upright.mp4") + " -t 0.3 -vf setsar=16/11");
     const std::string clear = makeMedia(
@@ -135,6 +140,8 @@ TEST(Conversion, GivesTheSamePicturesInAnyFormat) {
         {fixture("upright.mp4"), "out.flv", "h264"},
         {fixture("upright.mp4"), "out.mpg", "mpeg2video"},
         {uneven, "out.mp4", "h264"},
+        {screen, "out.mp4", "h264"},
+        {screen, "out.webm", "vp8"},
     };
     for (const auto& each : cases)
         for (const bool commandLine : {false, true}) {
@@ -196,6 +203,15 @@ TEST(Conversion, RewrapsTransportStreams) {
     // A camcorder's sound isn't AAC.
     const std::string camera = makeMedia("camera.ts", "-i " + fixture("bframes.mp4") + " -c:a ac3");
     EXPECT_EQ(run<TsToMp4FFmpegRunner>(describe<JobDesc>({camera}, out)), "complete");
+    // Nor is a disc's, and the plainest has no place in an MP4.
+    for (const char* sound : {"ac3", "pcm_s16be -ar 48000"}) {
+        SCOPED_TRACE(sound);
+        const std::string disc = makeMedia(
+            "disc.vob", "-i " + fixture("bframes.mp4") + " -c:v mpeg2video -c:a " + sound);
+        ASSERT_EQ(run<TsToMp4FFmpegRunner>(describe<JobDesc>({disc}, out)), "complete");
+        expectSameFilm(disc, out, 0.01);
+        EXPECT_NEAR(watched::tone(watched::sound(out), 2, 440), 0.125, 0.01);
+    }
 }
 
 TEST(Conversion, JoinsItsInputs) {

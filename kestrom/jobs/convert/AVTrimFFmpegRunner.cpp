@@ -102,7 +102,7 @@ void AVTrimFFmpegRunner::addVideo(CmdTable& table, JobInput& input, VideoFormatI
     const bool coarse = mediaInfo_GopSize(info) > kLongestCopiedGop && input.needTrim();
     const std::string rotation = getRotationFilter(info, format);
 
-    table.addPairOption("-vsync", "vfr");
+    addRhythmCmdTable(table, info, format, setting_ ? setting_->framerate : 0);
     if (otherSize || coarse || rotation != "null" || needTranscodeVideo(info, format)) {
         VideoEncSetting setting;
         setting.rcmode = kRateConstantQuality;

@@ -39,13 +39,24 @@ void addVideo(CmdTable& table, const MediaInfo& source, VideoFormatID format,
     addOutFormatCmdTable(table, format);
 }
 
+bool canHold(const std::string& outFile, int codec) {
+    const AVOutputFormat* format = av_guess_format(nullptr, outFile.c_str(), nullptr);
+    return avformat_query_codec(format, AVCodecID(codec), FF_COMPLIANCE_EXPERIMENTAL) != 0;
+}
+
 std::string tsToMp4(JobDesc& desc, CmdTable& table) {
     JobInput& input = desc.inputs[0];
     const bool audio = mediaInfo_ContainAudio(input.info), video = mediaInfo_VideoValid(input.info);
     if (!audio && !video) return "input has no av streams";
     table.addSingleOption("ffmpeg");
     table.addInputOption(input, true, false);
-    if (audio) table.addAudioCopyOption(input.info);
+    if (audio && canHold(desc.outFile, input.info.audioCodecId)) {
+        table.addAudioCopyOption(input.info);
+    } else if (audio) {  // the plain samples of a disc
+        input.probed = false;
+        input.checkInput();
+        addAudio(table, input.info, kAudioM4a, {});
+    }
     if (video) table.addPairOption("-vcodec", "copy");
     table.addOutFileOption(desc.outFile);
     return {};
@@ -68,7 +79,7 @@ std::string compress(CompressDesc& desc, CmdTable& table) {
     const VideoFormatID format = parseVideoFmt(desc.outFile);
     if (format == kVideoUnsupported) return kNoFormat;
     begin(table, input);
-    table.addPairOption("-vsync", "vfr");
+    addRhythmCmdTable(table, input.info, format, desc.vsetting.framerate);
     if (mediaInfo_AudioValid(input.info))
         addAudio(table, input.info, getAudioFormat(format), desc.asetting);
     else

@@ -68,6 +68,18 @@ void addVideoEncCmdTable(CmdTable& table, const MediaInfo& source, VideoFormatID
     if (carriesRotation(format)) table.addOriention(orientation);
 }
 
+void addRhythmCmdTable(CmdTable& table, const MediaInfo& source, VideoFormatID format,
+                       int framerate) {
+    table.addPairOption("-vsync", "vfr");
+    const AVCodecID codec = get_videoconverter_codec_id(format);
+    const bool takesAnyTime = codec == AV_CODEC_ID_H264 || codec == AV_CODEC_ID_VP8;
+    const bool slower = framerate > 0 && float(framerate) < source.frameRate;
+    // Else pictures that come sooner than the mean rate says are left out. All usual rates divide
+    // 600; with a finer clock the last picture would last no time.
+    if (takesAnyTime && !slower && !source.steadyRate)
+        table.addPairOption("-enc_time_base", "1:600");
+}
+
 void addOutFormatCmdTable(CmdTable& table, VideoFormatID format) {
     if (const std::string name = getCommandLineFormat(format); !name.empty())
         table.addPairOption("-f", name);

@@ -17,6 +17,9 @@ void addAudioEncCmdTable(CmdTable& table, const MediaInfo* source, AudioFmtID fo
 // getRotationFilter().
 void addVideoEncCmdTable(CmdTable& table, const MediaInfo& source, VideoFormatID format,
                          VideoEncSetting setting);
+// Each picture keeps its own time, where an uneven film isn't to get a lower rate.
+void addRhythmCmdTable(CmdTable& table, const MediaInfo& source, VideoFormatID format,
+                       int framerate);
 // "null" where nothing is to be turned.
 std::string getRotationFilter(const MediaInfo& source, VideoFormatID format);
 

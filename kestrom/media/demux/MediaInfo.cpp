@@ -97,6 +97,8 @@ void readVideo(MediaInfo& info, AVFormatContext* context, AVStream* stream) {
     info.height = codec->height;
     info.videoBitRate = codec->bit_rate;
     info.frameRate = frameRate(stream, info.duration);
+    const AVRational highest = stream->r_frame_rate;
+    info.steadyRate = highest.num && highest.den && av_q2d(highest) < 1.1 * info.frameRate;
     info.videoFormatValid = info.videoCodecValid && codec->width && codec->height;
     if (info.videoFormatValid) {
         info.pixelFormat = codec->format;
@@ -130,6 +132,7 @@ void readParameters(MediaInfo& info, const AVDemuxer& demuxer) {
         info.displayHeight = stream.displayHeight;
         info.pixelFormat = stream.codecpar->format;
         info.frameRate = float(stream.frameRate.num / std::max(stream.frameRate.den, 1));
+        info.steadyRate = true;
         info.rotation = stream.rotation;
         info.videoDelay = stream.codecpar->video_delay;
         info.videoDuration = info.duration;

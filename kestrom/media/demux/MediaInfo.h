@@ -28,8 +28,9 @@ struct MediaInfo {
     int32_t width = 0;
     int32_t height = 0;
     int32_t pixelFormat = AV_PIX_FMT_NONE;
-    float frameRate = 0;
-    int32_t rotation = 0;  // a VideoOrientation
+    float frameRate = 0;      // the mean
+    bool steadyRate = false;  // no picture comes much sooner than that says
+    int32_t rotation = 0;     // a VideoOrientation
     int32_t videoCodecId = 0;
     int32_t videoDelay = 0;  // frames of reordering; known for media-library files only
     int64_t videoBitRate = 0;
