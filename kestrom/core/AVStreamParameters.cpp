@@ -35,6 +35,7 @@ void AVStreamParameters::clone(const AVStreamParameters& other) {
     rotation = other.rotation;
     displayWidth = other.displayWidth;
     displayHeight = other.displayHeight;
+    pixelShape = other.pixelShape;
     attachedPicture = other.attachedPicture;
 }
 

@@ -52,5 +52,6 @@ public:
     VideoOrientation rotation = kOrientation0;
     int displayWidth = 0;  // after the sample aspect ratio
     int displayHeight = 0;
+    AVRational pixelShape{0, 1};   // as the container says; 0: as each picture says
     bool attachedPicture = false;  // a cover, not a film
 };

@@ -165,6 +165,7 @@ void AVRawFrameReader::onDecodedDataRecvCB(AVFrame* frame) {
         moveBack(frame->pts, start);
         moveBack(frame->pkt_dts, start);
     }
+    if (streamParams_.pixelShape.num > 0) frame->sample_aspect_ratio = streamParams_.pixelShape;
     if (!options_.useFilter) return queue(frame);
     if (!filter_) filter_ = makeFilter(frame);
     const int status = filter_->filterPushRecv(frame, this);

@@ -105,10 +105,14 @@ TEST(Reverser, KeepsShapeColoursAndRhythm) {
         makeMedia("ntsc.mp4", "-i " + fixture("bars.mp4") +
                                   " -t 4 -an -vf setpts=N/TB/59.94 -r 60000/1001 "
                                   "-c:v libx264 -preset ultrafast");
+    // Each picture says that its pixels are square, and the container knows better.
+    const std::string square =
+        makeMedia("square.mp4", "-i " + fixture("bars.mp4") + " -t 1 -an -c:v mpeg4 -q:v 2");
+    const std::string phone = makeMedia("phone.3gp", "-i " + square + " -c copy -aspect 4:3");
     for (const std::string& film :
-         {fixture("rotated.mp4"), fixture("uneven.mp4"), fixture("hlg.mp4"), fixture("vp9.webm"),
-          fixture("wide.ts"), fixture("open_gop_hevc.mp4"), fixture("film.avi"), ntsc, fullRange,
-          odd}) {
+         {phone, fixture("rotated.mp4"), fixture("uneven.mp4"), fixture("hlg.mp4"),
+          fixture("vp9.webm"), fixture("wide.ts"), fixture("open_gop_hevc.mp4"),
+          fixture("film.avi"), ntsc, fullRange, odd}) {
         SCOPED_TRACE(film);
         const std::string out = temporaryFile("turned_round.mp4");
         ASSERT_EQ(reverse(describe(film, out)), "complete");

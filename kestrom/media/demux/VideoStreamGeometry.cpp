@@ -75,6 +75,7 @@ void videostream_get_parameters(AVFormatContext* context, AVStream* stream,
     params.timeBase = {1, 1000000};
     params.attachedPicture = stream->disposition & AV_DISPOSITION_ATTACHED_PIC;
     params.frameRate = stream->avg_frame_rate;
+    params.pixelShape = stream->sample_aspect_ratio;
     params.rotation = videostream_get_rotation(stream);
     vieostream_get_display_size(context, stream, stream->codecpar->width, stream->codecpar->height,
                                 &params.displayWidth, &params.displayHeight);
