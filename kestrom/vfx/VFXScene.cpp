@@ -10,6 +10,7 @@ namespace {
 constexpr uint64_t kHeaderSize = 1024;
 constexpr uint64_t kEntrySize = 64;
 constexpr uint64_t kMostBytes = 1 << 30;  // kept in memory of one file; what comes later is missing
+constexpr uint64_t kMostPixels = 1 << 30;  // of its pictures together: 4 GiB when all are in use
 
 enum ObjectType : uint64_t {
     ObjectTypeTimeInformation = 1,
@@ -81,7 +82,11 @@ void VFXScene::loadObject(uint64_t id, uint64_t type, uint64_t position, uint64_
             return keep(id, readMesh(read(size)));
         case ObjectTypeTexture: {
             auto texture = VFXTextureData::read(read(VFXTextureData::kHeaderSize));
-            if (texture) texture->position = position + VFXTextureData::kHeaderSize;
+            if (texture) {
+                texture->position = position + VFXTextureData::kHeaderSize;
+                pixels_ += uint64_t{texture->size.width} * texture->size.height;
+                if (pixels_ > kMostPixels) texture.reset();
+            }
             return keep(id, std::move(texture));
         }
         case ObjectTypeShader:

@@ -72,6 +72,7 @@ private:
     mutable std::ifstream file_;
     uint64_t fileSize_ = 0;
     uint64_t loadedBytes_ = 0;
+    uint64_t pixels_ = 0;  // of all textures, read or not
 
     std::pair<uint16_t, uint16_t> version_;
     double frameRate_ = 1;

@@ -84,6 +84,8 @@ TEST(Scene, ReadsAsManyPixelsAsThePictureHas) {
         ids.push_back(writer.addTexture(width, height, format, "somebytes"));
     }
     const auto tooLarge = writer.addTexture(100'000, 100'000, 2, "");
+    std::vector<uint64_t> together;  // each is possible, and takes 256 MB
+    for (int i = 0; i < 20; ++i) together.push_back(writer.addTexture(8192, 8192, 2, ""));
     const VFXScene scene(writer.write(temporaryFile("pixels.scene")));
     for (size_t i = 0; i < ids.size(); ++i) {
         const auto texture = scene.getObject<VFXTextureData>(ids[i]);
@@ -93,6 +95,8 @@ TEST(Scene, ReadsAsManyPixelsAsThePictureHas) {
         EXPECT_EQ(std::string(pixels.begin(), pixels.begin() + 10), std::string("somebytes\0", 10));
     }
     EXPECT_FALSE(scene.getObject<VFXTextureData>(tooLarge));
+    EXPECT_TRUE(scene.getObject<VFXTextureData>(together.front()));
+    EXPECT_FALSE(scene.getObject<VFXTextureData>(together.back()));
 }
 
 TEST(Scene, BlendsByTheStatesOfTheFile) {
