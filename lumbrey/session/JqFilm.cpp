@@ -175,6 +175,7 @@ const lumbrey::Fields& JqFilm::fields() const {
         {"overlayVideoArray", &M::overlayVideoArray},
         {"warterMarkArray", &M::warterMarkArray},
         {"customWarterMarkArray", &M::customWarterMarkArray},
+        {"stackedArray", &M::stackedArray},
         {"themeHeadandTailArray", &M::themeHeadandTailArray},
         {"themeHTTextArray", &M::themeHTTextArray},
         {"pipTextArray", &M::pipTextArray},

@@ -40,6 +40,10 @@ struct LUMBREY_API JqFilm : JqBaseModel {
     Clips customWarterMarkArray;  // the user's, texts and pictures
     Clips themeHTTextArray;       // texts and effects that a theme made
 
+    // All that has no track, in the order in which it came: of two items in one layer, whatever
+    // their kinds, the later one lies over the other.
+    Clips stackedArray;
+
     Clips mainTrackVideoArray() const;    // with header and tail
     Clips allMusicArray() const;          // music, then sounds, then dubs
     Clips mosaicCollectionArray() const;  // with those that follow a person

@@ -5,6 +5,17 @@
 #include "lumbrey/session/JqPlayerManager.h"
 
 using namespace lumbrey;
+using Kind = JqMediaType;
+
+namespace {
+
+bool hasTrack(const JqPlayerClip& clip) {
+    constexpr int kTracks[] = {Kind::kImage, Kind::kVideo,    Kind::kMusic,   Kind::kDub,
+                               Kind::kSound, Kind::kPipVideo, Kind::kPipImage};
+    return std::ranges::count(kTracks, clip.mediaType) != 0;
+}
+
+}  // namespace
 
 int JqPlayerManager::trackIndex(const Clip& clip) const {
     if (!clip->isOnMainTrack()) return findIndexClipInArray(clip);
@@ -34,6 +45,7 @@ void JqPlayerManager::insertClip(const Clip& clip, int index) {
     connect(clip, trackIndex(clip));
     keepDrawingOrder(clip);
     clip->syncData();
+    if (!hasTrack(*clip)) stackedArray.push_back(clip);
     if (!clip->isOnMainTrack()) return;
     renewAiMosaics(*clip);
     changeVoice(*clip);
@@ -76,6 +88,7 @@ void JqPlayerManager::removeClip(const Clip& clip, Clips& clips) {
     if (removed->isRelateAi)
         for (const Clip& video : videoArray) std::erase(video->aiMosaicArray, removed);
     std::erase(clips, removed);
+    std::erase(stackedArray, removed);
     if (removed->isOnMainTrack()) updateFollowers();
 }
 

@@ -26,6 +26,11 @@ struct Trip {
     Clip clip(char name) const {
         return Session::item(Kind::kVideo, folder + "/media/" + name + ".mp4");
     }
+    std::string effect(const std::string& name, const std::string& rgb) const {
+        const std::string package = writeTemplate(folder + name, color(rgb));
+        writeText(package + "/sound.json", R"({"width": 2, "height": 1, "scale": 0.2})");
+        return package;
+    }
     std::shared_ptr<Session> make() const {
         const auto session = Session::create();
         JqPlayerManager& film = *session->film;
@@ -51,6 +56,9 @@ struct Trip {
             item->setClipInTrackIn(1);
             item->setClipInTrackOut(3);
         }
+        // In one layer, the later one lies over the other.
+        film.addFXClipWithFilePath(effect("/white", "1,1,1"));
+        film.addMosicaClipWithFilePath(effect("/pink", "1,0,1"));
         const Clip music = film.addSoundClipWithPath(folder + "/media/b.mp4", Kind::kMusic);
         music->setClipInTrackOut(film.timelineDuration() + 3);  // its fade isn't heard to the end
         music->setAudioFadeout(true);

@@ -98,6 +98,9 @@ struct EditedFilm {
         std::string text = lumbrey::archive(film);
         for (size_t at = 0; (at = text.find("\"preUUID\"", at)) != text.npos;)
             text.erase(at, text.find_first_of(",}", at) - at);
+        // An item that is brought back is the last one that came.
+        if (const size_t at = text.find("\"stackedArray\""); at != text.npos)
+            text.erase(at, text.find(']', at) + 1 - at);
         return text;
     }
     std::vector<uint8_t> frame() const {
