@@ -89,6 +89,7 @@ void noteItem(Record& record, const Clip& clip, const Film& film) {
     notePlace(record, clip, film);
     record.deleteMediaObj = clip;
     for (const Value& value : keptValues()) value.note(record, *clip);
+    noteRows(record, film);
 }
 
 Clip addedItem(const Record& record, const Film& film) {
@@ -97,25 +98,33 @@ Clip addedItem(const Record& record, const Film& film) {
 
 void putBack(Record& record, Film& film) {
     if (!record.deleteMediaObj) return;
-    if (record.indexPath) moveRows(record, record.indexPath->row, 1, film);
     insert(record, film);
+    bringBackRows(record, film);
 }
 
+// The host told of the item when the others had made room for it. Effects, mosaics and the main
+// track have no lanes.
 void takeAway(Record& record, Film& film) {
     const Clip item = itemOf(record, film);
     if (!item) return;
     film.removeClip(item);
-    if (record.indexPath) moveRows(record, record.indexPath->row + 1, -1, film);
+    if (!record.indexPath || item->isOnMainTrack()) return;
+    for (const Clip& other : film.getMediaArrayWithClipType(record.eType))
+        if (auto& place = other->indexPath; place && place->section == record.indexPath->section &&
+                                            place->row > record.indexPath->row)
+            --place->row;
 }
 
-// Effects, mosaics and the main track have no lanes.
-void moveRows(const Record& record, int row, int by, const Film& film) {
-    if (!record.indexPath || record.eType == Kind::kImage || record.eType == Kind::kVideo) return;
-    for (const Clip& item : film.getMediaArrayWithClipType(record.eType)) {
-        auto& place = item->indexPath;
-        if (place && place->section == record.indexPath->section && place->row >= row)
-            place->row += by;
-    }
+void noteRows(Record& record, const Film& film) {
+    record.rowsOfKind.clear();
+    for (const Clip& item : itemsOfKind(film, record.eType))
+        record.rowsOfKind.push_back(item->indexPath);
+}
+
+void bringBackRows(const Record& record, const Film& film) {
+    const Clips items = itemsOfKind(film, record.eType);
+    for (size_t i = 0; i < std::min(items.size(), record.rowsOfKind.size()); ++i)
+        items[i]->indexPath = record.rowsOfKind[i];
 }
 
 Edit ofMainTrack(const Edit& edit) {
@@ -173,13 +182,16 @@ Edit addition() {
 
 Edit removal() {
     return {noteItem,
-            [](Record& redo, const Record& undo, Film&) {
+            [](Record& redo, const Record& undo, Film& film) {
                 redo.eType = undo.eType;
                 redo.currentIndexFromTrack = undo.currentIndexFromTrack;
-                redo.indexPath = undo.indexPath;
+                noteRows(redo, film);
             },
             [](Record& undo, Record&, Film& film) { putBack(undo, film); },
-            [](Record& redo, Record&, Film& film) { takeAway(redo, film); }};
+            [](Record& redo, Record&, Film& film) {
+                film.removeClip(itemOf(redo, film));
+                bringBackRows(redo, film);
+            }};
 }
 
 Edit replacement(Clip (*findOther)(const Record&, const Film&)) {

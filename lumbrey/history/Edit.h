@@ -52,7 +52,7 @@ Clip addedItem(const Record& record, const Film& film);
 
 // --- Items that come and go ---
 
-// An item that the edit added, and one that it removed. The rows behind it in its lane follow.
+// An item that the edit added, and one that it removed.
 Edit addition();
 Edit removal();
 // One that gave its place to another, which is found where it was.
@@ -62,9 +62,9 @@ Edit replacement(Clip (*findOther)(const Record&, const Film&) = addedItem);
 void noteItem(Record& record, const Clip& clip, const Film& film);
 void putBack(Record& record, Film& film);
 void takeAway(Record& record, Film& film);
-// The rows of a lane have no gaps: those from a row on move up or down.
-//   rows 0 1 2  ->  moveRows(.., 1, +1)  ->  rows 0 2 3
-void moveRows(const Record& record, int row, int by, const Film& film);
+// The rows of all items of the record's kind: others move up or down when one comes or goes.
+void noteRows(Record& record, const Film& film);
+void bringBackRows(const Record& record, const Film& film);
 
 // --- What follows the main track: transitions, and a theme, which has something for each clip ---
 

@@ -26,7 +26,8 @@ Edit watermark() {
     };
     const auto bringBack = [](Record& record, Record&, Film& film) {
         film.removeClipAtIndex(0, film.customWarterMarkArray);
-        film.insertClip(record.deleteMediaObj, 0);
+        if (!record.deleteMediaObj) return;
+        film.insertClip(record.deleteMediaObj->copy(), 0);  // later edits may change the copy
     };
     return {note, [note](Record& redo, const Record&, Film& film) { note(redo, nullptr, film); },
             bringBack, bringBack};

@@ -37,14 +37,8 @@ Values parameters() {
 // moved up or down for it.
 Edit moveToLane() {
     const Edit edit = change(Values{{&Record::indexPath, &Item::indexPath}} + trackTimes());
-    const auto noteRows = [](Record& record, const Film& film) {
-        for (const Clip& item : itemsOfKind(film, record.eType))
-            record.rowsOfKind.push_back(item->indexPath);
-    };
     const auto bringBack = [=](Record& record, Record& opposite, Film& film) {
-        const Clips items = itemsOfKind(film, record.eType);
-        for (size_t i = 0; i < std::min(items.size(), record.rowsOfKind.size()); ++i)
-            items[i]->indexPath = record.rowsOfKind[i];
+        bringBackRows(record, film);
         edit.undo(record, opposite, film);
     };
     return {[=](Record& record, const Clip& clip, Film& film) {

@@ -135,9 +135,9 @@ void bringBackFollowers(const Record& record, Film& film, bool hasTrackChanged) 
     if (!isThemeComplete && film.themeModel) {
         film.reloadCurrentTheme(film.themePath, true);
         removeOthers();
-        for (const Clip& clip : record.ownLookArray)
-            if (clip->showsThemeFilter()) clip->removeThemeFilter();
     }
+    for (const Clip& clip : record.ownLookArray)
+        if (clip->showsThemeFilter()) clip->removeThemeFilter();
 
     Clips inOrder;
     for (size_t i = 0; i < wanted.size(); ++i) {

@@ -70,8 +70,10 @@ Row inTheme(Row row) {
 Row onThemed(const Row& row) {
     return {row.type,
             [edit = row.edit](EditedFilm& f) {
+                const size_t steps = f.history.undoDataArray.size();
                 edit(f);
-                if (f.film.themeModel) f.film.reloadCurrentTheme(f.film.themePath);
+                if (f.film.themeModel && f.history.undoDataArray.size() > steps)
+                    f.film.reloadCurrentTheme(f.film.themePath);
             },
             true};
 }
