@@ -367,6 +367,29 @@ TEST(Joining, TakesPathsAsTheyAre) {
     EXPECT_EQ(makeConcatCmdTable({first, "new\nfile"}, out, false, kOrientation0), nullptr);
 }
 
+TEST(Joining, AddsUpWhatItCuts) {
+    // No key frame near the cut, and another number of pictures a second.
+    const std::string slow = makeMedia("slow.mp4", "-i " + fixture("red.mp4") + " -r 25 -g 250");
+    const std::string fast = makeMedia("fast.mp4", "-i " + fixture("red.mp4") + " -r 30 -t 1");
+    const std::string small = makeMedia("small.mp4", "-i " + slow + " -vf scale=64:36 -c:a copy");
+    const std::string out = temporaryFile("sum.mp4");
+    const auto desc = describe<JobDesc>({slow, slow, fast}, out);
+    desc->tmpDir = temporaryFile("");
+    desc->inputs[0].trim.setRange(1'000'000, 1'800'000);
+    const auto join = [&] {
+        const auto events = std::make_shared<EventLog>();
+        AVTrimFFmpegRunner job(events, desc, nullptr, true, true);
+        job.startThread();
+        job.waitThreadExit();
+        return events->words();
+    };
+    ASSERT_EQ(join(), "complete");
+    EXPECT_NEAR(MediaFile(out).seconds(AVMEDIA_TYPE_VIDEO), 3.8, 0.1);
+    EXPECT_NEAR(double(watched::sound(out).size()), 3.8 * 44100, 4410);
+    desc->inputs.emplace_back(small);
+    EXPECT_NE(join(), "complete");
+}
+
 TEST(Conversion, ChangesSpeedVoiceAndMotion) {
     const auto fast = describe<MultiSpeedDesc>({fixture("bframes.mp4")}, temporaryFile("fast.mp4"));
     fast->speed = 2.5;

@@ -1,5 +1,6 @@
 #include "kestrom/jobs/convert/AVTrimFFmpegRunner.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "kestrom/core/PathUtils.h"
@@ -7,6 +8,25 @@
 #include "kestrom/jobs/convert/EncodeOptions.h"
 
 namespace duzevuzuve {
+namespace {
+
+// Whether the files' packets can stand in one file, behind each other.
+bool areAlike(const std::vector<std::string>& files) {
+    MediaInfo first;
+    first.updateInfo(files[0]);
+    return std::all_of(files.begin() + 1, files.end(), [&first](const std::string& file) {
+        MediaInfo info;
+        info.updateInfo(file);
+        const bool inTime = info.containerName != "avi" || info.frameRate == first.frameRate;
+        const bool video = info.videoCodecId == first.videoCodecId && info.width == first.width &&
+                           info.height == first.height && info.rotation == first.rotation && inTime;
+        const bool audio = info.audioCodecId == first.audioCodecId &&
+                           info.sampleRate == first.sampleRate && info.channels == first.channels;
+        return (video || !mediaInfo_ContainVideo(info)) && (audio || !mediaInfo_ContainAudio(info));
+    });
+}
+
+}  // namespace
 
 void AVTrimFFmpegRunner::threadLoopInternal() {
     const TimeCost cost("AVTrimFFmpegRunner");
@@ -36,6 +56,8 @@ bool AVTrimFFmpegRunner::trimAndJoin(std::vector<JobInput>& inputs, int64_t tota
                                           suffix.empty() ? ".mp4" : suffix));
         if (!trim(input, pieces.back())) return false;
     }
+    if (!areAlike(pieces))
+        return reporter.fail("files of different sizes or formats can't be joined uncoded");
     return runCmdTable(makeConcatCmdTable(pieces, desc_->outFile, false, kOrientation0), total);
 }
 
@@ -87,6 +109,8 @@ std::string AVTrimFFmpegRunner::makeAVTrimCmdTable(JobInput& input, const std::s
     else
         table.addSingleOption("-vn");
     addOutFormatCmdTable(table, format);
+    // One clock for all pieces that are joined. MP4 and its relatives take the frame rate for it.
+    if (carriesRotation(format)) table.addPairOption("-video_track_timescale", "90000");
     table.addOutFileOption(target);
     return {};
 }
@@ -109,6 +133,8 @@ void AVTrimFFmpegRunner::addVideo(CmdTable& table, JobInput& input, VideoFormatI
         setting.crf = 22;
         addVideoEncCmdTable(table, info, format, setting_ ? *setting_ : setting);
         if (rotation != "null") table.addPairOption("-vf", rotation);
+        // Copied sound begins at the cut, too, and not at the key frame before it.
+        table.addPairOption("-copypriorss:a", "0");
     } else {
         table.addPairOption("-vcodec", "copy");
         table.addOriention(VideoOrientation(info.rotation));
