@@ -20,7 +20,8 @@ bool JqPlayerClip::plays() const {
 // user made of it stays.
 bool JqPlayerClip::playsMedia() const {
     const OrielClip& clip = trackClip();
-    return plays() && (clip.getNdk().expired() || clip.getSourceDur() > 0);
+    const bool isPhoto = mediaType == Kind::kImage || mediaType == Kind::kPipImage;
+    return plays() && (isPhoto || clip.getNdk().expired() || clip.getSourceDur() > 0);
 }
 
 double JqPlayerClip::clipTrimin() const {
