@@ -21,6 +21,7 @@ struct Trip {
         for (const char name : {'r', 'g', 'b'}) fs::copy(Session::media(name), folder + "/media");
         fs::rename(JqPlayerManager::createImgWithColor({1, 1, 0, 1}, {0, 0, 16, 9}, folder),
                    folder + "/sun.png");
+        fs::copy(makeMedia("photo.png", "-f lavfi -i testsrc=s=160x90 -frames:v 1"), folder);
         writeTheme(folder + "/theme");
     }
     Clip clip(char name) const {
@@ -45,11 +46,18 @@ struct Trip {
         last->setClipTrimout(1.5);
         film.adjustTransitionDuration(0.4, film.addTransition(folder + "/theme/join", 0));
 
+        const Clip photo = Session::item(Kind::kImage, folder + "/photo.png");
+        film.insertClipAtLast(photo);
+        film.addTransition(folder + "/theme/join", 3);
+        photo->setPhotoClipAnimation(2);
+
         const Clip sticker = film.addStickerWithPath(folder + "/sun.png", Kind::kSticker);
         const Clip title = film.addSubTitleWithText("Sea");
         // As long as the film, however long that becomes.
-        film.addStickerWithPath(folder + "/sun.png", Kind::kDrawing)
-            ->setStickerAnimationType(2, 3, 0.5);
+        const Clip drawing = film.addStickerWithPath(folder + "/sun.png", Kind::kDrawing);
+        drawing->setClipScale(0.1);
+        drawing->setClipPositionToZero({0.1, 0.9});
+        drawing->setStickerAnimationType(2, 3, 0.5);
         for (const Clip& item : {sticker, title}) {
             item->setClipSizeToZero({0.4, 0.2});
             item->setClipPositionToZero({item == title ? 0.7 : 0.3, 0.3});
@@ -145,7 +153,7 @@ TEST(Drafts, OpenWithoutWhatIsMissing) {
         fs::remove_all(trip.folder + gone);
     const auto film = JqPlayerManager::openDraft(draft);
     ASSERT_TRUE(film);
-    EXPECT_EQ(film->videoArray.size(), 4U);
+    EXPECT_EQ(film->videoArray.size(), 5U);
     EXPECT_TRUE(film->themeHeadandTailArray.empty());
     EXPECT_EQ(film->subTitleArray[0]->clipInTrackIn(), 1) << "no header pushes it back";
 
