@@ -171,7 +171,7 @@ void JqPlayerClip::setCurve(const std::vector<std::pair<double, double>>& speeds
 //   speed 1 from 0 s, 2 from 2 s  ->  (0 ms, 1) (2000 ms, 1) (2000 ms, 2)
 void JqPlayerClip::setMediaSpeedArray(SpeedPoints points) {
     mediaSpeedArray = std::move(points);
-    if (!isCopy) curvePoints_.reset();
+    if (!isCopy) speedCurve = SpeedCurve();
     std::vector<std::pair<double, double>> speeds;
     for (const auto& point : mediaSpeedArray()) {
         if (!speeds.empty()) speeds.emplace_back(point->currentTime, speeds.back().second);
@@ -181,14 +181,16 @@ void JqPlayerClip::setMediaSpeedArray(SpeedPoints points) {
 }
 
 void JqPlayerClip::setMediaCurveSpeedArray(std::optional<SpeedPoints> points) {
-    curvePoints_ = std::move(points);
-    curveIn_ = clipTrimin();
-    curveOut_ = clipTrimout();
+    setSpeedCurve({std::move(points), clipTrimin(), clipTrimout()});
+}
+
+void JqPlayerClip::setSpeedCurve(SpeedCurve curve) {
     if (!isCopy) mediaSpeedArray = SpeedPoints();
     std::vector<std::pair<double, double>> speeds;
-    for (const auto& point : curvePoints_.value_or(SpeedPoints()))
-        speeds.emplace_back(curveIn_ + point->percentTime * (curveOut_ - curveIn_),
+    for (const auto& point : curve.points.value_or(SpeedPoints()))
+        speeds.emplace_back(curve.in + point->percentTime * (curve.out - curve.in),
                             point->speedValue);
+    speedCurve = std::move(curve);
     setCurve(speeds);
 }
 
@@ -196,13 +198,14 @@ void JqPlayerClip::setMediaCurveSpeedArray(std::optional<SpeedPoints> points) {
 // ends stay in the list: they still bend the curve.
 std::optional<JqPlayerClip::SpeedPoints> JqPlayerClip::mediaCurveSpeedArray() const {
     const double in = clipTrimin(), length = clipTrimout() - in;
-    const double curveLength = curveOut_ - curveIn_;
-    const bool isSame = in == curveIn_ && length == curveLength;
-    if (!curvePoints_ || isSame || length <= 0 || curveLength <= 0) return curvePoints_;
+    const SpeedCurve& curve = speedCurve();
+    const double curveLength = curve.out - curve.in;
+    const bool isSame = in == curve.in && length == curveLength;
+    if (!curve.points || isSame || length <= 0 || curveLength <= 0) return curve.points;
     SpeedPoints points;
-    for (const auto& point : *curvePoints_) {
+    for (const auto& point : *curve.points) {
         points.push_back(copyOf(*point));
-        points.back()->percentTime = (curveIn_ + point->percentTime * curveLength - in) / length;
+        points.back()->percentTime = (curve.in + point->percentTime * curveLength - in) / length;
     }
     return points;
 }

@@ -138,8 +138,12 @@ void JqPlayerClip::syncData() {
 
     applySpeed();
     if (!mediaSpeedArray().empty()) apply({"mediaSpeedArray"});
-    if (const auto curve = mediaCurveSpeedArray(); curve && !curve->empty())
-        apply({"mediaCurveSpeedArray"});
+    if (const SpeedCurve curve = speedCurve(); curve.points && !curve.points->empty()) {
+        if (curve.in < curve.out)
+            setSpeedCurve(curve);
+        else
+            setMediaCurveSpeedArray(curve.points);  // set before the item had its trims
+    }
     apply({"audioSwtich", "audioLoop"});  // with the volume
     applyFades();
 

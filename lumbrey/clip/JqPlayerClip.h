@@ -169,6 +169,13 @@ public:
     void setSpeed(double speed);
     void setMediaSpeedArray(SpeedPoints points);
     void setMediaCurveSpeedArray(std::optional<SpeedPoints> points);
+    // The same curve with the part of the media that it was drawn over: whatever the trims are now.
+    struct SpeedCurve {
+        std::optional<SpeedPoints> points;
+        double in = 0, out = 0;
+    };
+    Kept<SpeedCurve> speedCurve;
+    void setSpeedCurve(SpeedCurve curve);
     double getCurvePointSpeed(int index) const;
     double getCurveRawTime(double playTime) const;     // playing to media
     double getCurveAfterTime(double mediaTime) const;  // media to playing
@@ -501,8 +508,6 @@ private:
 
     std::shared_ptr<OrielMediaInfo> media_;
     std::shared_ptr<OrielVariantSpeed> curve_;
-    std::optional<SpeedPoints> curvePoints_;  // shares of this part of the media
-    double curveIn_ = 0, curveOut_ = 0;
     std::shared_ptr<UxEngineFilter> filter_;
     bool showsThemeFilter_ = false;
     std::shared_ptr<UxVideoAdjustEffect> adjustEffect_;

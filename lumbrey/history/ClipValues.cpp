@@ -85,6 +85,11 @@ Values fades() {
             {&Record::audioFadeInOutFlag, &Item::audioFadeInOutFlag, &Item::setAudioFadeInOutFlag}};
 }
 
+static Item::SpeedCurve ownCurve(Item::SpeedCurve curve) {
+    if (curve.points) curve.points = copiesOf(*curve.points);
+    return curve;
+}
+
 // One speed, or steps, or a curve: the last one set counts.
 Values speed() {
     return {{&Record::mVideoSpeed, &Item::speed, &Item::setSpeed},
@@ -92,16 +97,13 @@ Values speed() {
             {&Record::curveSpeedMode, &Item::curveSpeedMode},
             {[](Record& record, const Item& item) {
                  record.mediaSpeedArray = copiesOf(item.mediaSpeedArray());
-                 record.mediaCurveSpeedArray = item.mediaCurveSpeedArray();
-                 if (record.mediaCurveSpeedArray)
-                     record.mediaCurveSpeedArray = copiesOf(*record.mediaCurveSpeedArray);
+                 record.speedCurve = ownCurve(item.speedCurve());
              },
              [](const Record& record, Item& item) {
-                 const auto& curve = record.mediaCurveSpeedArray;
-                 if (curve)
-                     item.setMediaCurveSpeedArray(copiesOf(*curve));
+                 if (record.speedCurve.points)
+                     item.setSpeedCurve(ownCurve(record.speedCurve));
                  else if (!record.mediaSpeedArray.empty() || !item.mediaSpeedArray().empty() ||
-                          item.mediaCurveSpeedArray())
+                          item.speedCurve().points)
                      item.setMediaSpeedArray(copiesOf(record.mediaSpeedArray));
              }}};
 }

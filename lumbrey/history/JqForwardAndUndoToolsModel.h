@@ -70,7 +70,7 @@ struct JqForwardAndUndoToolsModel {
 
     double mVideoSpeed = 0, recordVideoSpeed = 0;
     SpeedPoints mediaSpeedArray;
-    std::optional<SpeedPoints> mediaCurveSpeedArray;
+    JqPlayerClip::SpeedCurve speedCurve;
     int curveSpeedMode = 0;
     double musicOriginLeftTrim = 0, musicOriginDuration = 0;  // as they play
 

@@ -109,6 +109,11 @@ Find one(Clips JqFilm::*list, int kind = -1) {
 const Find clip = one(&JqFilm::videoArray, Kind::kVideo);
 const Find photo = one(&JqFilm::videoArray, Kind::kImage);
 
+template <class Record>
+std::vector<std::shared_ptr<Record>> copiesOf(std::vector<std::shared_ptr<Record>> records) {
+    for (auto& record : records) record = lumbrey::copyOf(*record);
+    return records;
+}
 double middle(const Clip& item) {
     return item->clipInTrackIn() + item->duration() / 2;
 }
@@ -367,18 +372,25 @@ std::vector<Row> rows() {
                   f.placeBehind(second, item);
                   f.history.recordeEveryThingChangedWithType(Type::MusicSplit, item, f.film);
               }),
-        told(Type::OverlayVideoSplit, pip,
-             [](EditedFilm& f, const Clip& item) {
-                 const double cut = middle(item), played = cut - item->clipInTrackIn();
-                 const double end = item->clipInTrackOut();
-                 const Clip second = f.film.copyClipWith(item);
-                 f.placeBehind(second, item);
-                 item->setClipTrimout(item->clipTrimin() + played);
-                 item->setClipInTrackOut(cut);
-                 second->setClipTrimin(item->clipTrimout());
-                 second->setClipInTrackIn(cut);
-                 second->setClipInTrackOut(end);
-             }),
+        found(Type::OverlayVideoSplit, pip,
+              [](EditedFilm& f, const Clip& item) {
+                  constexpr double kShort = 0.2;
+                  if (item->duration() < kShort) return;
+                  f.history.recordeEveryThingChangedWithType(Type::OverlayVideoSplit, item, f.film);
+                  const double cut = middle(item), played = cut - item->clipInTrackIn();
+                  const double end = item->clipInTrackOut();
+                  const Clip second = f.film.copyClipWith(item);
+                  f.placeBehind(second, item);
+                  // Copies share their key frames and speeds.
+                  second->setKeyFrameArray(copiesOf(second->keyFrameArray()));
+                  if (const auto curve = second->mediaCurveSpeedArray())
+                      second->setMediaCurveSpeedArray(copiesOf(*curve));
+                  item->setClipTrimout(item->clipTrimin() + played);
+                  item->setClipInTrackOut(cut);
+                  second->setClipTrimin(item->clipTrimout());
+                  second->setClipInTrackIn(cut);
+                  second->setClipInTrackOut(end);
+              }),
         found(Type::ClipReverse, clip,
               [](EditedFilm& f, const Clip& item) { f.reverse(Type::ClipReverse, item); }),
         found(Type::OverlayVideoReverse, pip,
