@@ -95,7 +95,7 @@ TEST(Reverser, TurnsLongFilmsRoundInOneOrTwoParts) {
 
 TEST(Reverser, KeepsShapeColoursAndRhythm) {
     const std::string odd = makeMedia("odd.mkv", "-i " + fixture("numbers.mp4") +
-                                                     " -t 1 -an -vf crop=317:179,format=yuv444p "
+                                                     " -t 1 -an -vf format=yuv444p,crop=317:179 "
                                                      "-c:v libx264 -preset ultrafast");
     const std::string fullRange =
         makeMedia("full_range.mp4", "-i " + fixture("bars.mp4") +
@@ -129,6 +129,23 @@ TEST(Reverser, KeepsShapeColoursAndRhythm) {
         was.updateInfo(film), is.updateInfo(out);
         EXPECT_NEAR(double(was.displayWidth) / was.displayHeight,
                     double(is.displayWidth) / is.displayHeight, 0.02);
+    }
+}
+
+// Whether or not it jumps from key frame to key frame.
+TEST(Reverser, TakesEverySecondPictureOfVeryFastFilms) {
+    const std::string film = makeMedia("fast.mp4", "-i " + fixture("bars.mp4") +
+                                                       " -an -vf setpts=N/TB/120 -r 120 -g 75 "
+                                                       "-c:v libx264 -preset ultrafast");
+    for (const float seconds : {1.0F, 3.0F}) {
+        const std::string out = temporaryFile("slower.mp4");
+        VideoEncSetting setting = plainVideoEncSetting();
+        setting.gopsec = seconds;
+        ASSERT_EQ(reverse(describe(film, out), setting), "complete");
+        const auto frames = MediaFile(out).decode(AVMEDIA_TYPE_VIDEO);
+        ASSERT_EQ(frames.size(), 250U);
+        for (int i = 0; i < 250; ++i)
+            ASSERT_EQ(numbered_video::readNumber(*frames[size_t(i)]), 499 - 2 * i);
     }
 }
 

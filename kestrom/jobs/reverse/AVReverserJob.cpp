@@ -18,8 +18,7 @@ AVReverserJob::AVReverserJob(const JobInput& input, const AVTimeRange& range,
       muxer_(outputPath),
       waiting_(std::filesystem::path(outputPath).parent_path().string(), shared.room),
       next_(waiting_.folder(), shared.room) {
-    input_.checkInput();
-    convertFps_ = input_.info.frameRate > float(maxFps_) + 0.5F;  // else every picture counts
+    convertFps_ = false;  // see readFrame()
 }
 
 std::string AVReverserJob::run() {
@@ -37,12 +36,14 @@ bool AVReverserJob::reverse() {
     std::vector<int64_t> keyTimes;
     if (!openReader(shared_.cancel) || !reader_->findKeyFrameTimes(range_, keyTimes))
         return fail("it can't be read as a film");
-    fps_ = convertFps_ || input_.info.frameRate < 0.5F ? float(outFps_) : input_.info.frameRate;
+    const float sourceFps = input_.info.frameRate;
+    thins_ = sourceFps > float(maxFps_) + 0.5F;
+    fps_ = thins_ || sourceFps < 0.5F ? float(outFps_) : sourceFps;
     constexpr float kLongestBatch = 600;
     const int batch = int(std::clamp(shared_.setting.gopsec, 1.0F, kLongestBatch) * float(outFps_));
     const int64_t end = std::min(range_.getEndUs(), input_.getRealEnd());
-    // Where the times of key frames are a guess, or the rate is converted, a jump costs pictures.
-    const bool exact = mediaInfo_AllPicturesTimed(input_.info) && !convertFps_;
+    // Where the times of key frames are a guess, a jump costs pictures.
+    const bool exact = mediaInfo_AllPicturesTimed(input_.info);
     constexpr int64_t kLongest = 1'250'000;  // 230 MB of 1080p60
     pieces_ = planReversal({range_.getStartUs(), end}, keyTimes, batch * frameDuration(),
                            exact ? kLongest : INT64_MAX);
@@ -69,6 +70,7 @@ bool AVReverserJob::beginReading(size_t piece) {
     readAll_ = piece == pieces_.size();
     if (readAll_ || followsOn(piece)) return true;
     beyond_ = 0;
+    following_.reset();
     return reader_->prepareReader({pieces_[piece].start, input_.trim.getEndUs()}) ||
            fail("it can't be read");
 }
@@ -95,8 +97,12 @@ bool AVReverserJob::readAhead() {
     return true;
 }
 
+// Where a film is too fast for the output, the last of the pictures that share a place there.
 bool AVReverserJob::readFrame(std::shared_ptr<AVFrame>& frame) {
-    if (!reader_->read(frame)) return fail("it can't be read to its end");
+    do {
+        frame = std::move(following_);
+        if (!reader_->read(following_)) return fail("it can't be read to its end");
+    } while (following_ && (!frame || (thins_ && placeOf(*frame) == placeOf(*following_))));
     if (!frame) return true;
     if (frame->width != outWidth_ || frame->height != outHeight_) {
         AVFrame* scaled = doFrameScale(frame.get());
@@ -105,6 +111,11 @@ bool AVReverserJob::readFrame(std::shared_ptr<AVFrame>& frame) {
     }
     if (frame->format == AV_PIX_FMT_YUVA420P) frame->format = AV_PIX_FMT_YUV420P;  // H.264 has none
     return true;
+}
+
+// Half a picture of the film away from the borders, for times are rounded.
+int64_t AVReverserJob::placeOf(const AVFrame& frame) const {
+    return int64_t((double(frame.pts) / AV_TIME_BASE + 0.5 / input_.info.frameRate) * fps_);
 }
 
 bool AVReverserJob::encodePiece(const ReversalPiece& piece) {

@@ -61,6 +61,7 @@ private:
     int64_t frameDuration() const { return std::lround(AV_TIME_BASE / fps_); }
     bool readAhead();
     bool readFrame(std::shared_ptr<AVFrame>& frame);
+    int64_t placeOf(const AVFrame& frame) const;
     bool encodePiece(const ReversalPiece& piece);
     bool encode(AVFrame* frame);
     bool writeSegment();
@@ -76,14 +77,16 @@ private:
     AVStreamMuxer muxer_;
     int64_t newestPts_ = AV_NOPTS_VALUE;
     float fps_ = 0;
+    bool thins_ = false;  // the film has more pictures than the output
 
     std::vector<ReversalPiece> pieces_;
-    FrameStack waiting_;                // the piece that is being encoded
-    FrameStack next_;                   // the one after it, which is being read
-    size_t reading_ = 0;                // which one that is
-    bool readAll_ = false;              // all of it
-    int beyond_ = 0;                    // pictures read that come after it
-    std::shared_ptr<AVFrame> picture_;  // read, but not yet put anywhere
+    FrameStack waiting_;                  // the piece that is being encoded
+    FrameStack next_;                     // the one after it, which is being read
+    size_t reading_ = 0;                  // which one that is
+    bool readAll_ = false;                // all of it
+    int beyond_ = 0;                      // pictures read that come after it
+    std::shared_ptr<AVFrame> picture_;    // read, but not yet put anywhere
+    std::shared_ptr<AVFrame> following_;  // the one after it
 
     std::unique_ptr<AVStreamEncoder> encoder_;
     int64_t encoderPts_ = 0;  // of the picture encoded last
