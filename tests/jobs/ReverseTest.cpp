@@ -149,6 +149,20 @@ TEST(Reverser, TakesEverySecondPictureOfVeryFastFilms) {
     }
 }
 
+TEST(Reverser, WaitsForPicturesThatBeginLate) {
+    JobDesc desc = describe(
+        makeMedia("late.mp4", "-f lavfi -i sine=d=30 -itsoffset 16 -i " + fixture("bars.mp4") +
+                                  " -map 0 -map 1:v -t 30 -c:v copy"),
+        temporaryFile("early.mp4"));
+    const auto before = watched::pictures(desc.inputs[0].path);
+    ASSERT_GT(before.at(0)->pts, 15'900'000);
+    for (const std::string& folder : {std::string(), temporaryFile("")}) {
+        desc.tmpDir = folder;
+        ASSERT_EQ(reverse(desc), "complete") << folder;
+        EXPECT_EQ(watched::pictures(desc.outFile).size(), before.size());
+    }
+}
+
 TEST(Reverser, TurnsAPartRound) {
     const std::string out = temporaryFile("part.mp4");
     ASSERT_EQ(reverse(describe(fixture("bars.mp4"), out, {5'010'000, 7'000'000})), "complete");

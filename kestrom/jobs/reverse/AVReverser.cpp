@@ -63,7 +63,10 @@ bool AVReverser::reverse(const std::string& outputPath) {
         parts.push_back(std::make_unique<AVReverserJob>(desc_.inputs[0], ranges[i].inputs[0].trim,
                                                         path, shared));
     }
-    return reverseParts(parts) && (parts.size() == 1 || concatenate(parts, outputPath));
+    if (!reverseParts(parts)) return false;
+    std::erase_if(parts, [](const auto& part) { return !part->hasPictures(); });
+    if (parts.empty()) return fail(desc_.inputs[0].path + ": there is no picture in the range");
+    return ranges.size() == 1 || concatenate(parts, outputPath);
 }
 
 // Every thread of an encoder holds pictures: each part gets as many as suit its share.

@@ -25,10 +25,7 @@ std::string AVReverserJob::run() {
     const bool complete = reverse();
     encoder_.reset();
     const int closed = muxer_.close();
-    if (complete && newestPts_ == AV_NOPTS_VALUE)
-        fail("there is no picture in the range");
-    else if (complete && closed < 0)
-        fail(describeError(closed));
+    if (complete && closed < 0) fail(describeError(closed));
     return error_;
 }
 
@@ -167,6 +164,7 @@ void AVReverserJob::onEncodedDataRecvCB(AVPacket* packet) {
 bool AVReverserJob::writeSegment() {
     const auto end = batches_.begin() + std::ptrdiff_t(arriving_);
     for (const Batch& batch : std::ranges::subrange(batches_.begin(), end) | std::views::reverse) {
+        if (batch.packets.empty()) continue;
         if (newestPts_ == AV_NOPTS_VALUE) newestPts_ = batch.sourcePts;
         const int64_t shift = newestPts_ - batch.sourcePts - batch.encoderPts;
         for (const AVPacketPtr& packet : batch.packets) {

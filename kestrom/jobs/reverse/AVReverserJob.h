@@ -42,6 +42,8 @@ public:
     // On the caller's thread. Returns what went wrong, or an empty text.
     std::string run();
 
+    // Without any, nothing is written.
+    bool hasPictures() const { return newestPts_ != AV_NOPTS_VALUE; }
     const std::string& outputPath() const { return outputPath_; }
     // The input's time of the picture that the output begins with.
     int64_t newestPts() const { return newestPts_; }
