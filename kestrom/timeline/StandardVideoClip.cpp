@@ -38,8 +38,11 @@ MediaRenderState StandardVideoClip::renderImage(VideoCommRenderEnv& env,
     MediaRenderState state{sourceTarget_->status};
     VideoCustomRenderInfo local(info.opaque, clipTime, range.getDuration(), info.target, info.keep);
     context_->updateTextureFromSource(env, *sourceTarget_, local);
-    // Without a new picture a preview shows the last one; an export waits.
-    if (!availMediaRenderStatus(state.status) && !env.states->preview()) {
+    // Without a new picture a preview shows the clip's last one, or before its first one what the
+    // window shows already; an export waits.
+    const bool showsLast =
+        env.states->preview() && (sourceTarget_->image() != nullptr || !info.opaque);
+    if (!availMediaRenderStatus(state.status) && !showsLast) {
         state.rendered = false;
         return state;
     }

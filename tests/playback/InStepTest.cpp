@@ -9,6 +9,7 @@
 #include <mutex>
 #include <optional>
 #include <random>
+#include <set>
 #include <thread>
 
 #include "kestrom/playback/TimelineContext.h"
@@ -343,6 +344,17 @@ TEST_F(InStep, APausedPreview) {
     EXPECT_TRUE(waitUntil([&] { return pictures->shownNumber() == 57; }));
     track->removeClip(0);
     EXPECT_TRUE(waitUntil([&] { return pictures->shownNumber() == 100; }));
+
+    // The window keeps its picture until the first one of another clip is there.
+    track->insertClip(fixture("far_key.mp4"), 0, 5000000, 11000000);
+    std::set<int> shown;
+    EXPECT_TRUE(waitUntil([&] {
+        const int number = pictures->shownNumber();
+        shown.insert(number);
+        return number == 225;
+    }));
+    EXPECT_EQ(shown, (std::set{100, 225}));
+    track->removeClip(0);
 
     // A seek that nobody sees the end of doesn't keep it busy, nor does the end of the film.
     context.seek(2000000);
