@@ -306,7 +306,6 @@ void UxTimelineContext::deliverPreviewPosition(int64_t duration, int64_t positio
 }
 
 void UxTimelineContext::onSeekComplete(int seekId, int64_t position) {
-    if (editorDelegate.expired()) return;
     av_log(nullptr, AV_LOG_WARNING, "onUxSeekComplete %d, position =%f\n", seekId,
            double(position) / 1e6);
     if (holder_->nSeekWhenLstCompl(seekId) > 0) armSeekTimeOut();

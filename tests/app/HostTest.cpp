@@ -157,6 +157,28 @@ TEST_F(HostTest, SeeksAndCapturesWhatThePreviewShows) {
     EXPECT_NEAR(host->color.x + host->color.y, 0, 0.05);
 }
 
+// The next seek needn't wait for a time-out because nobody heard of the last one's end.
+TEST_F(HostTest, SeeksAtOnceWithoutAListener) {
+    using Clock = std::chrono::steady_clock;
+    context->editorDelegate.reset();
+    openWindow();
+    const auto shows = [&](int colour) {  // 0 red, 1 green, 2 blue
+        const auto picture = window->layer()->presentedPicture();
+        return picture && picture->height > 0 &&
+               picture->rowFromTop(picture->height / 10)[picture->width / 2 * 4 + colour] > 200;
+    };
+    Clock::duration quickest = std::chrono::hours(1);
+    for (int i = 0; i < 7; ++i) {
+        const auto start = Clock::now();
+        context->seek((2 * (i % 3) + 1) * kSecond);
+        ASSERT_TRUE(pumpUntil([&] { return shows(i % 3); }));
+        if (i > 0) quickest = std::min(quickest, Clock::now() - start);
+        const auto rest = Clock::now() + std::chrono::milliseconds(50);
+        pumpUntil([&] { return Clock::now() > rest; });
+    }
+    EXPECT_LT(quickest, std::chrono::milliseconds(200));
+}
+
 TEST_F(HostTest, DrawsOnlyIntoTheConnectedView) {
     std::array<std::shared_ptr<UxLiveWindow>, 2> views;
     std::vector<std::shared_ptr<platform::Layer>> layers;  // also of views that are gone
@@ -262,8 +284,8 @@ TEST_F(HostTest, GivesThePictureCacheItsSizeBack) {
     const auto keepsPictures = [] {
         AVFramePtr frame = newAVFrame();
         avframe_get_video_buffer(frame.get(), 16, 16, AV_PIX_FMT_RGBA);
-        duzevuzuve::GetImageCache().put(
-            "picture", std::make_shared<Oriel::UxAVFrameImage>(frame.release()));
+        duzevuzuve::GetImageCache().put("picture",
+                                        std::make_shared<Oriel::UxAVFrameImage>(frame.release()));
         return duzevuzuve::GetImageCache().getSize() > 0;
     };
     for (const auto end : {&UxTimelineContext::abortExport, &UxTimelineContext::stop}) {
