@@ -94,8 +94,8 @@ UxVideoTransformEffect& JqPlayerClip::placed() const {
     return isOnMainTrack() || isPictureInPicture() ? orNone(normEffect) : overlay();
 }
 
-void JqPlayerClip::drawBelow(const JqPlayerClip& other) {
-    overlay().moveTo(other.overlay().getIndex());
+void JqPlayerClip::setDrawingIndex(int index) {
+    overlay().moveTo(index);
 }
 
 UxAVCommonEffect& JqPlayerClip::timed() const {

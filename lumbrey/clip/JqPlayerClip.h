@@ -88,8 +88,9 @@ public:
     std::shared_ptr<UxVideoMattingEffect> mattingEffect;
     int64_t clipUUID() const;  // that of videoClip; 0 without one
 
-    // Moves it under another item of the same queue.
-    void drawBelow(const JqPlayerClip& other);
+    // Moves what lies over the clips to another place in the engine's queue: the last one is on
+    // top.
+    void setDrawingIndex(int index);
 
     // Brings all values to new objects of the engine. Until then a copy, like an item that isn't in
     // the film, answers with the times that it was given.

@@ -82,6 +82,9 @@ public:
     void insertClipAtLast(const Clip& clip);  // on the main track, in front of the theme's tail
     void replaceClip(const Clip& old, const Clip& clip);
 
+    // Moves an item to a place of stackedArray, over those before it.
+    void stackClip(const Clip& clip, int place);
+
     // Takes an item out, and the transition after it. Its record remembers where it was and what of
     // its media played: it can be inserted again.
     void removeClip(const Clip& clip);
@@ -335,8 +338,7 @@ private:
     void connectSticker(JqPlayerClip& clip, int queue);
     void connectFxSubtitle(JqPlayerClip& clip);
     void connectFXandFXClip(JqPlayerClip& clip);
-    // Items over the clips are drawn in the order of their list; the engine puts new ones on top.
-    void keepDrawingOrder(const Clip& clip) const;
+    int placeInStack(const Clip& clip) const;
     Clip addItem(int mediaType, const std::string& path);
     Clip addOverlay(int mediaType, const std::string& path);
     // Changes a transition, and with it the film's length. What lies over a theme's tail goes

@@ -15,6 +15,15 @@ bool hasTrack(const JqPlayerClip& clip) {
     return std::ranges::count(kTracks, clip.mediaType) != 0;
 }
 
+// Some kinds share a queue of the engine.
+int layerOf(const JqPlayerClip& clip) {
+    constexpr int kPackages = -1;
+    if (clip.fxClip) return kPackages;
+    if (clip.mediaType == Kind::kTextWatermark) return Kind::kFxSubtitle;
+    if (clip.mediaType == Kind::kImageWatermark) return Kind::kWatermark;
+    return clip.mediaType;
+}
+
 }  // namespace
 
 int JqPlayerManager::trackIndex(const Clip& clip) const {
@@ -43,24 +52,29 @@ void JqPlayerManager::insertClip(const Clip& clip, int index) {
         list->insert(list->begin() + listIndex(*list, *clip, index), clip);
     }
     connect(clip, trackIndex(clip));
-    keepDrawingOrder(clip);
+    stackClip(clip, placeInStack(clip));
     clip->syncData();
-    if (!hasTrack(*clip)) stackedArray.push_back(clip);
     if (!clip->isOnMainTrack()) return;
     renewAiMosaics(*clip);
     changeVoice(*clip);
     updateFollowers();
 }
 
-// Packages for mosaics are in the queue of the effects, and come first there.
-void JqPlayerManager::keepDrawingOrder(const Clip& clip) const {
-    Clips items = clip->fxClip ? mosaicArray : getMediaArrayWithClip(clip);
-    if (clip->fxClip) items.insert(items.end(), fxArray.begin(), fxArray.end());
-    const auto next =
-        std::find_if(std::ranges::find(items, clip), items.end(), [&](const Clip& other) {
-            return other != clip && isAlive(other->fxClip) == isAlive(clip->fxClip);
-        });
-    if (next != items.end()) clip->drawBelow(**next);
+// Over those before it in its list, and under the others.
+int JqPlayerManager::placeInStack(const Clip& clip) const {
+    const Clips items = getMediaArrayWithClip(clip);
+    const Clip next = getClipFromArray(findIndexClipInArray(clip) + 1, items);
+    return int(std::ranges::find(stackedArray, next) - stackedArray.begin());
+}
+
+void JqPlayerManager::stackClip(const Clip& clip, int place) {
+    if (hasTrack(*clip)) return;
+    std::erase(stackedArray, clip);
+    const auto end = stackedArray.begin() + std::clamp(place, 0, int(stackedArray.size()));
+    clip->setDrawingIndex(int(std::count_if(stackedArray.begin(), end, [&](const Clip& other) {
+        return layerOf(*other) == layerOf(*clip);
+    })));
+    stackedArray.insert(end, clip);
 }
 
 void JqPlayerManager::insertClipAtLast(const Clip& clip) {

@@ -98,16 +98,19 @@ struct EditedFilm {
         std::string text = lumbrey::archive(film);
         for (size_t at = 0; (at = text.find("\"preUUID\"", at)) != text.npos;)
             text.erase(at, text.find_first_of(",}", at) - at);
-        // An item that is brought back is the last one that came.
+        // It orders items of different layers, too, which says nothing.
         if (const size_t at = text.find("\"stackedArray\""); at != text.npos)
             text.erase(at, text.find(']', at) + 1 - at);
         return text;
     }
+    // Empty where the film can't be exported: random cuts may leave a clip without a picture.
     std::vector<uint8_t> frame() const {
         const auto wanted = session->settings("frame.jpg");
-        const int before = session->ends + session->errors;
+        const int ends = session->ends, errors = session->errors;
         film.startExportWithSettings(wanted);
-        EXPECT_TRUE(session->waitFor([&] { return session->ends + session->errors > before; }));
+        EXPECT_TRUE(
+            session->waitFor([&] { return session->ends + session->errors > ends + errors; }));
+        if (session->errors > errors) return {};
         return platform::readImage(wanted->filePath)->rgba;
     }
 

@@ -101,12 +101,19 @@ TEST(Overlays, AreDrawnInTheOrderOfTheirLists) {
     JqPlayerManager& film = *session->film;
     const Clip over = film.addStickerWithPath(white(), Kind::kSticker);
     const Clip under = Session::item(Kind::kSticker, white());
+    under->setClipRotate(90);
     film.insertClip(under, 0);
     EXPECT_LT(under->stickerClip->getIndex(), over->stickerClip->getIndex());
 
-    // An opened draft has the mosaics under the effects.
+    const auto opened = film.mutableCopy();
+    EXPECT_EQ(opened->stickerArray[0]->clipRotate(), 90);
+    EXPECT_EQ(opened->stickerArray[0]->stickerClip->getIndex(), 0);
+
+    // These share a layer.
     const Clip effect = film.addFXClipWithFilePath(fxPackage());
     const Clip mosaic = film.addMosicaClipWithFilePath(fxPackage());
+    EXPECT_LT(effect->fxClip->getIndex(), mosaic->fxClip->getIndex());
+    film.stackClip(mosaic, 0);
     EXPECT_LT(mosaic->fxClip->getIndex(), effect->fxClip->getIndex());
 }
 
