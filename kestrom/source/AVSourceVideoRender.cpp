@@ -153,12 +153,12 @@ void AVSourceVideoRender::onDecodedDataRecvCB(AVFrame* frame) {
                (av_gettime_relative() - contextStart_) / 1e6, frame->pts / 1e6);
     }
     if (frame->pts != AV_NOPTS_VALUE) {
-        if (frame->pts < ptsInfo_.getAvailStartRawPts(wrapsTaken_)) {
-            dropped_ += wrapsTaken_ == 0 ? stash_.stash(frame) : 1;
+        if (frame->pts >= ptsInfo_.getAvailEndRawPts()) {  // first: a target may lie behind it
+            ++dropped_;
             return;
         }
-        if (frame->pts >= ptsInfo_.getAvailEndRawPts()) {
-            ++dropped_;
+        if (frame->pts < ptsInfo_.getAvailStartRawPts(wrapsTaken_)) {
+            dropped_ += wrapsTaken_ == 0 ? stash_.stash(frame) : 1;
             return;
         }
         renderStashFrame();

@@ -117,6 +117,17 @@ TEST(Playback, LowRateShowsRecentPicturesOnly) {
     }
 }
 
+// A clip that lasts longer than its media rests on the last picture, from wherever it is played.
+TEST(Playback, ShowsNothingBehindTheTrimmedPart) {
+    ClipPlayer player(fixture("bars.mp4"));
+    for (int end = 60; end < 66; ++end) {  // B-frames, and a key frame right at an end
+        player.source.changeSettings(
+            [&](auto& settings) { settings.setTrimPoint(1000000, end * 40000); });
+        player.seek(2500000);
+        EXPECT_EQ(player.numberAt(2500000), end - 1);
+    }
+}
+
 TEST(Playback, SoundBeginsWithTheClipNotWithTheChunk) {
     ClipPlayer clip(fixture("bars.mp4"));
     clip.source.setParentRange(10000, kUnboundedEnd);

@@ -30,8 +30,10 @@ int64_t AVSourceSettingContext::getRawPtsFromRealPts(int64_t real, Axis from, Ax
 }
 
 int64_t AVSourceSettingContext::getAbsoluteRawPts(int64_t rawOffset) const {
-    return settings_.trimRange.getStartUs() +
-           std::clamp<int64_t>(rawOffset, 0, settings_.trimRange.getDuration());
+    // A key frame right at its end is no part of it, even where the file's times are rounded.
+    constexpr int64_t kBeforeEnd = 2000;
+    const int64_t last = std::max<int64_t>(settings_.trimRange.getDuration() - kBeforeEnd, 0);
+    return settings_.trimRange.getStartUs() + std::clamp<int64_t>(rawOffset, 0, last);
 }
 
 int64_t AVSourceSettingContext::toReal(int64_t raw) const {
