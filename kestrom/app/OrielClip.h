@@ -30,6 +30,7 @@ public:
     int64_t getTrimOut() const;
     int64_t getSourceDur() const;
     int64_t getRealDur() const;
+    // Raw times that begin with the trim: add getTrimIn() for the file's.
     int64_t getRawPtsFromRealPts(int64_t time) const;
     int64_t getRealPtsFromRawPts(int64_t time) const;
 

@@ -187,6 +187,21 @@ TEST(Thumbnails, FollowAFastScroll) {
     EXPECT_EQ(countReaderThreads(), 0);
 }
 
+// Its one fragment takes seconds: the pictures are large, and are decoded by one thread.
+TEST(Thumbnails, LeaveWorkThatIsNoLongerWanted) {
+    const std::string film = makeMedia(
+        "large.mov", "-f lavfi -i color=s=4096x2304:r=10:d=19,format=rgb24 -c:v qtrle -g 1000");
+    const auto listener = std::make_shared<Listener>();
+    const auto clip = open(film, listener);
+    clip->requestThumb(0);
+    ASSERT_TRUE(waitFor(*listener, 1));
+    clip->cancelPendingRequest();
+    EXPECT_TRUE(comesToRest());
+    clip->requestThumb(18500000);
+    EXPECT_EQ(listener->ready, 1);
+    EXPECT_TRUE(clip->getThumb(0, kPatience, AV_PIX_FMT_NONE));  // begun again
+}
+
 TEST(Thumbnails, ServeSeveralClientsOfOneFile) {
     const std::string film =
         thumbnail_films::make("shared.mp4", "-c:v libx264 -preset ultrafast -g 25");

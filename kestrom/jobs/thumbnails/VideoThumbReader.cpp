@@ -45,6 +45,11 @@ void VideoThumbReader::cancelPendingRequest(const std::shared_ptr<EventReporter>
     for (const Extracted& each : queue_) each->clearThumbReq(client);
     std::erase_if(queue_, [](const Extracted& each) { return !each->hasThumbReq(); });
     if (current_) current_->clearThumbReq(client);
+    const bool wanted = !early_.empty() || (current_ && current_->hasThumbReq()) ||
+                        std::any_of(queue_.begin(), queue_.end(), [this](const Extracted& each) {
+                            return leadsTo(each->range());
+                        });
+    if (!wanted && unwantedSince_ == 0) unwantedSince_ = av_gettime_relative();
 }
 
 void VideoThumbReader::submit(const ThumbRequest& request) {
@@ -52,9 +57,11 @@ void VideoThumbReader::submit(const ThumbRequest& request) {
         std::lock_guard lock(mutex_);
         if (!cacher_->isDivided()) {
             early_.push_back(request);
+            unwantedSince_ = 0;
             return wakeThread();
         }
         const AVTimeRange range = cacher_->findRange(request.time);
+        if (leadsTo(range)) unwantedSince_ = 0;
         Extracted fragment = findExtracted(range);
         const bool stored = std::any_of(recent_.begin(), recent_.end(),
                                         [&](const auto& each) { return each->range() == range; });
@@ -120,6 +127,12 @@ void VideoThumbReader::wakeThread() {
     notify();
 }
 
+// Whether the thread works at a fragment, or at one on the way to it.
+bool VideoThumbReader::leadsTo(const AVTimeRange& range) const {
+    return current_ && current_->range().getStartUs() <= range.getStartUs() &&
+           cacher_->findGroup(current_->range()).isInRange(range.getStartUs());
+}
+
 void VideoThumbReader::threadLoopInternal() {
     std::unique_ptr<ThumbExtractor> extractor;
     while (!isQuit()) {
@@ -138,13 +151,25 @@ bool VideoThumbReader::hasWork() {
     return !queue_.empty() || !early_.empty();
 }
 
+// What nobody waits for any more is still finished for the next time, but only when that is soon
+// done: others may wait for the thread's right to work.
+bool VideoThumbReader::isLeavingWork() {
+    constexpr int64_t kPatience = 500000;  // us
+    std::lock_guard lock(mutex_);
+    const bool unwanted = unwantedSince_ != 0 && av_gettime_relative() - unwantedSince_ > kPatience;
+    if (unwanted || isQuit()) current_.reset();
+    return unwanted || isQuit();
+}
+
 // A film without an index is read to its end for that.
 void VideoThumbReader::divideFilm() {
     std::vector<int64_t> keyFrames;
+    bool left = false;
     const auto demuxer = AVDemuxer::createDemuxer(source_.path);
     if (demuxer->prepare(kDemuxVideo) >= 0)
-        demuxer->findKeyFrameTimes({0, kUnboundedEnd}, keyFrames, [this] { return isQuit(); });
-    if (isQuit()) return;
+        demuxer->findKeyFrameTimes({0, kUnboundedEnd}, keyFrames,
+                                   [&] { return left = isLeavingWork(); });
+    if (left) return;
     ThumbRequests waiting;
     {
         std::lock_guard lock(mutex_);
@@ -166,27 +191,32 @@ AVTimeRange VideoThumbReader::findNext(const AVTimeRange& wanted) const {
 }
 
 void VideoThumbReader::extractNext(std::unique_ptr<ThumbExtractor>& extractor) {
-    const auto isEnding = [this] { return isQuit(); };
-    const auto right = limiter_.requestExtractRight(isEnding);
-    if (right && !cacher_->isDivided()) return divideFilm();
+    const auto right = limiter_.requestExtractRight([this] { return isQuit(); });
+    if (!right || !hasWork()) return;
+    if (!cacher_->isDivided()) return divideFilm();
     Extracted fragment;
     {
         std::lock_guard lock(mutex_);
-        if (!right || queue_.empty()) return;
+        if (queue_.empty()) return;
         const AVTimeRange next = findNext(queue_.front()->range());
         fragment = findExtracted(next);
         if (!fragment) fragment = std::make_shared<VideoExtractFragRGBThumbReader>(next);
         queue_.remove(fragment);
         current_ = fragment;
+        unwantedSince_ = 0;
     }
     const AVTimeRange group = cacher_->findGroup(fragment->range());
     farFromKey_ = group.getStartUs() < fragment->range().getStartUs();
     if (!extractor) extractor = makeExtractor();
-    const bool complete = extractor->extract(*fragment, group, isEnding);
+    const bool complete = extractor->extract(*fragment, group, [this] { return isLeavingWork(); });
 
     ThumbRequests waiting;
     {
         std::lock_guard lock(mutex_);
+        if (!current_) {
+            farFromKey_ = false;  // the extractor has lost its place
+            return;
+        }
         waiting = fragment->finish();
         current_.reset();
         reached_ = fragment->range().getEndUs();

@@ -39,9 +39,11 @@ private:
     void remember(std::shared_ptr<VideoFragRGBThumbReader> fragment);
     void forget(const AVTimeRange& range);
     void wakeThread();
+    bool leadsTo(const AVTimeRange& range) const;
 
     void threadLoopInternal() override;
     bool hasWork();
+    bool isLeavingWork();
     void divideFilm();
     AVTimeRange findNext(const AVTimeRange& wanted) const;
     void extractNext(std::unique_ptr<ThumbExtractor>& extractor);
@@ -57,6 +59,7 @@ private:
     ThumbRequests early_;         // they came before it was known where fragments begin
     std::list<Extracted> queue_;  // each has requests
     Extracted current_;           // the one that the thread works at
+    int64_t unwantedSince_ = 0;   // us; 0 while somebody waits for what the thread does
     std::deque<std::shared_ptr<VideoFragRGBThumbReader>> recent_;  // the last used in front
     int64_t lastFlush_;                                            // us
     // The thread's own, of the last extracted fragment: where it ends, and whether its key frame
