@@ -78,7 +78,7 @@ void insert(Record& record, Film& film) {
     Record loudness;
     for (const Value& value : volume()) value.note(loudness, *item);
     film.insertClip(item, record.currentIndexFromTrack);
-    film.stackClip(item, record.indexInStack);
+    film.stackClip(item, record.indexInLayer);
     for (const Value& value : volume()) value.bringBack(loudness, *item);
     for (const Value& value : trims() + trackTimes()) value.bringBack(record, *item);
 }
@@ -89,8 +89,7 @@ void noteItem(Record& record, const Clip& clip, const Film& film) {
     if (!clip) return;
     notePlace(record, clip, film);
     record.deleteMediaObj = clip;
-    record.indexInStack =
-        int(std::ranges::find(film.stackedArray, clip) - film.stackedArray.begin());
+    record.indexInLayer = film.placeInLayer(clip, clip);
     for (const Value& value : keptValues()) value.note(record, *clip);
     noteRows(record, film);
 }

@@ -36,7 +36,7 @@ struct JqForwardAndUndoToolsModel {
     int eType = 0;                  // the item's mediaType
     int currentIndexFromTrack = 0;  // its place in the list of its kind
     int toIndexFromTrack = 0;       // where it was moved to
-    int indexInStack = 0;           // its place in stackedArray
+    int indexInLayer = 0;           // how many items of its layer lie under it
     std::optional<lumbrey::IndexPath> indexPath, toindexPath;
     std::vector<std::optional<lumbrey::IndexPath>> rowsOfKind;  // of all items of its list
     int currentIndexOfTrans = 0;

@@ -41,7 +41,7 @@ struct LUMBREY_API JqFilm : JqBaseModel {
     Clips themeHTTextArray;       // texts and effects that a theme made
 
     // All that has no track. Of two items in one layer, whatever their kinds, the later one lies
-    // over the other; those of a kind are in the order of their list.
+    // over the other.
     Clips stackedArray;
 
     Clips mainTrackVideoArray() const;    // with header and tail

@@ -82,8 +82,10 @@ public:
     void insertClipAtLast(const Clip& clip);  // on the main track, in front of the theme's tail
     void replaceClip(const Clip& old, const Clip& clip);
 
-    // Moves an item to a place of stackedArray, over those before it.
+    // Moves an item to another place among those of its layer: the last one is on top.
     void stackClip(const Clip& clip, int place);
+    // How many of its layer lie under another item, or under itself; all for null.
+    int placeInLayer(const Clip& clip, const Clip& next) const;
 
     // Takes an item out, and the transition after it. Its record remembers where it was and what of
     // its media played: it can be inserted again.
@@ -338,7 +340,6 @@ private:
     void connectSticker(JqPlayerClip& clip, int queue);
     void connectFxSubtitle(JqPlayerClip& clip);
     void connectFXandFXClip(JqPlayerClip& clip);
-    int placeInStack(const Clip& clip) const;
     Clip addItem(int mediaType, const std::string& path);
     Clip addOverlay(int mediaType, const std::string& path);
     // Changes a transition, and with it the film's length. What lies over a theme's tail goes

@@ -105,19 +105,18 @@ std::shared_ptr<JqPlayerManager> JqPlayerManager::restore(const JqFilm& record) 
     // The shape comes first: packages have a scene for each, and sizes are shares of it.
     const Size size = record.filmSize.width > 0 ? record.filmSize : record.renderViewSize;
     if (size.width > 0 && size.height > 0) film.setTimelineWindowSize(size);
-    // Whatever has a track is in that one's order, all else in that of its layers. Older drafts
-    // don't know that.
     for (const Clips* list :
          {&record.videoArray, &record.musicArray, &record.soundArray, &record.dubArray,
-          &record.overlayVideoArray, &record.stackedArray, &record.stickerArray,
-          &record.subTitleArray, &record.drawingStickerArray, &record.fxSubTitleArray,
-          &record.dynSubTitleArray, &record.mosaicArray, &record.fxArray, &record.warterMarkArray,
-          &record.customWarterMarkArray})
+          &record.stickerArray, &record.subTitleArray, &record.drawingStickerArray,
+          &record.fxSubTitleArray, &record.dynSubTitleArray, &record.mosaicArray, &record.fxArray,
+          &record.overlayVideoArray, &record.warterMarkArray, &record.customWarterMarkArray})
         for (const Clip& clip : *list) {
-            if (film.findIndexClipInArray(clip) >= 0) continue;
             reportMissing(*clip);
             film.insertClipAtLast(clip);
         }
+    // Each goes on top of those before it. Older drafts don't know that order.
+    for (const Clip& clip : record.stackedArray)
+        film.stackClip(clip, int(film.stackedArray.size()));
     film.restoreTransitions(record);
     film.restoreTheme(record);
     return session;

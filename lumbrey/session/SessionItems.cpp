@@ -52,7 +52,8 @@ void JqPlayerManager::insertClip(const Clip& clip, int index) {
         list->insert(list->begin() + listIndex(*list, *clip, index), clip);
     }
     connect(clip, trackIndex(clip));
-    stackClip(clip, placeInStack(clip));
+    const Clip next = getClipFromArray(findIndexClipInArray(clip) + 1, getMediaArrayWithClip(clip));
+    stackClip(clip, placeInLayer(clip, next));
     clip->syncData();
     if (!clip->isOnMainTrack()) return;
     renewAiMosaics(*clip);
@@ -60,21 +61,19 @@ void JqPlayerManager::insertClip(const Clip& clip, int index) {
     updateFollowers();
 }
 
-// Over those before it in its list, and under the others.
-int JqPlayerManager::placeInStack(const Clip& clip) const {
-    const Clips items = getMediaArrayWithClip(clip);
-    const Clip next = getClipFromArray(findIndexClipInArray(clip) + 1, items);
-    return int(std::ranges::find(stackedArray, next) - stackedArray.begin());
+int JqPlayerManager::placeInLayer(const Clip& clip, const Clip& next) const {
+    return int(std::count_if(stackedArray.begin(), std::ranges::find(stackedArray, next),
+                             [&](const Clip& other) { return layerOf(*other) == layerOf(*clip); }));
 }
 
 void JqPlayerManager::stackClip(const Clip& clip, int place) {
     if (hasTrack(*clip)) return;
     std::erase(stackedArray, clip);
-    const auto end = stackedArray.begin() + std::clamp(place, 0, int(stackedArray.size()));
-    clip->setDrawingIndex(int(std::count_if(stackedArray.begin(), end, [&](const Clip& other) {
-        return layerOf(*other) == layerOf(*clip);
-    })));
-    stackedArray.insert(end, clip);
+    clip->setDrawingIndex(place);
+    const auto next = std::ranges::find_if(stackedArray, [&](const Clip& other) {
+        return layerOf(*other) == layerOf(*clip) && place-- == 0;
+    });
+    stackedArray.insert(next, clip);
 }
 
 void JqPlayerManager::insertClipAtLast(const Clip& clip) {
