@@ -13,7 +13,8 @@ namespace duzevuzuve {
 namespace {
 
 constexpr int kHighestFps = 60;
-// Sound is decoded from this much earlier: its first frames after a jump are incomplete.
+// Sound is decoded from this much earlier: its first frames after a jump are incomplete. So are
+// pictures of files that tell the times of only some, where a jump may lead too far.
 constexpr int64_t kWarmUp = 300000;
 
 // Statuses of a decoder or filter that has merely nothing more to give.
@@ -62,7 +63,7 @@ bool AVRawFrameReader::prepareReader() {
 
 int64_t AVRawFrameReader::seekTarget() const {
     const int64_t start = input_.trim.getStartUs();
-    if (!isAudio_) return start;
+    if (!isAudio_ && mediaInfo_AllPicturesTimed(input_.info)) return start;
     // Where a jump is a guess, only reading from the beginning tells the right time.
     return mediaInfo_SeekIsValid(input_.info) ? std::max<int64_t>(start - kWarmUp, 0) : 0;
 }

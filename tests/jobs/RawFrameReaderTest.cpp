@@ -7,6 +7,7 @@
 
 #include "kestrom/jobs/VideoHandlerCommon.h"
 #include "tests/support/Fixtures.h"
+#include "tests/support/MadeMedia.h"
 #include "tests/support/NumberedVideo.h"
 #include "tests/support/TemporaryFile.h"
 
@@ -57,6 +58,20 @@ TEST(RawFrameReader, TimesPicturesThatTheFileDoesnt) {
     ASSERT_EQ(frames.size(), 125U);
     for (int i = 0; i < 125; ++i) EXPECT_NEAR(double(frames[i]->pts), i * 40000, 1000) << i;
     EXPECT_GE(reader.statistics().minPts, 0);
+}
+
+// A jump to a key frame whose time is a guess misses the pictures that are shown just before it.
+TEST(RawFrameReader, CutsProgrammeStreamsToTheFrame) {
+    JobInput film(makeMedia("tiny.mpg", "-i " + fixture("bars.mp4") +
+                                            " -t 8 -an -s 160x90 -c:v mpeg2video -g 12 -bf 2"));
+    film.checkInput();
+    AVRawFrameReader reader(film, kPictures, {}, {});
+    for (int i = 100; i < 126; ++i) {
+        ASSERT_TRUE(reader.prepareReader({i * 40000 - 1000, INT64_MAX}));
+        std::shared_ptr<AVFrame> frame;
+        ASSERT_TRUE(reader.read(frame) && frame);
+        EXPECT_EQ(numbered_video::readNumber(*frame), i);
+    }
 }
 
 TEST(RawFrameReader, ConvertsSoundAndPictures) {

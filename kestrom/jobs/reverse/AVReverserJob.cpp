@@ -39,7 +39,7 @@ bool AVReverserJob::reverse() {
     constexpr float kLongestBatch = 600;
     const int batch = int(std::clamp(shared_.setting.gopsec, 1.0F, kLongestBatch) * float(outFps_));
     const int64_t end = std::min(range_.getEndUs(), input_.getRealEnd());
-    // Where the times of key frames are a guess, a jump costs pictures.
+    // Where times are a guess, they may come out differently after a jump.
     const bool exact = mediaInfo_AllPicturesTimed(input_.info);
     constexpr int64_t kLongest = 1'250'000;  // 230 MB of 1080p60
     pieces_ = planReversal({range_.getStartUs(), end}, keyTimes, batch * frameDuration(),
