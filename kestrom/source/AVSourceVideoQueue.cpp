@@ -6,13 +6,18 @@
 namespace duzevuzuve {
 
 void AVSourceVideoQueue::pushQueue(const SeekInfo& seek, ImagePtr image, bool complete) {
-    if (beginSeek(seek)) resetLateness();
+    if (beginSeek(seek)) {
+        resetLateness();
+        asked_ = INT64_MIN;  // it was another seek's
+    }
     if (image && !isComplete()) images_.push_back(std::move(image));
+    while (images_.size() > kMost && isLate(*images_[1])) images_.pop_front();
     if (complete) AVSourceRenderQueue::complete();
 }
 
 void AVSourceVideoQueue::flushQueue() {
     images_.clear();
+    asked_ = INT64_MIN;
     resetLateness();
 }
 
@@ -27,6 +32,7 @@ bool AVSourceVideoQueue::updateVideoTarget(const PlayPoint& sourcePoint,
         target.status = MediaRenderStatus::kBehind;
         flushQueue();
     } else {
+        asked_ = sourcePoint.getPtsUs();
         target.beginUpdate(sourcePoint);
         while (!images_.empty() && target.update(sourcePoint, images_.front())) {
             const int64_t time =

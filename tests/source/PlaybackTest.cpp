@@ -117,6 +117,19 @@ TEST(Playback, LowRateShowsRecentPicturesOnly) {
     }
 }
 
+// Decoding doesn't wait for each picture to be drawn.
+TEST(Playback, KeepsInStepWhereFewPicturesAreDrawn) {
+    ClipPlayer clip(fixture("bars.mp4"));
+    ASSERT_EQ(clip.numberAt(0), 0);
+    constexpr int64_t kDrawn = 5 * kFrameUs;
+    int64_t time = 0;
+    for (int i = 0; i < 20; ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        clip.tick(time += kDrawn);
+    }
+    EXPECT_GT(clip.shownNumber() * kFrameUs, time - 3 * kDrawn);
+}
+
 // A clip that lasts longer than its media rests on the last picture, from wherever it is played.
 TEST(Playback, ShowsNothingBehindTheTrimmedPart) {
     ClipPlayer player(fixture("bars.mp4"));
