@@ -8,6 +8,7 @@
 #include "kestrom/core/AVPtr.h"
 #include "kestrom/jobs/thumbnails/VideoThumbCacher.h"
 #include "tests/support/Fixtures.h"
+#include "tests/support/MadeMedia.h"
 #include "tests/support/TemporaryFile.h"
 
 namespace fs = std::filesystem;
@@ -134,4 +135,19 @@ TEST_F(ThumbnailCache, GivesNothingForAnotherFilmOrShape) {
     EXPECT_TRUE(has(*open(), 0));
     fs::rename(other, film_);  // an older one
     EXPECT_FALSE(has(*open(), 0));
+}
+
+TEST_F(ThumbnailCache, JoinsOnlyFragmentsWithoutAKeyFrameBetween) {
+    fs::remove(path_);
+    film_ = makeMedia("keys.mp4",
+                      "-f lavfi -i color=s=32x32:r=1:d=90 -c:v libx264 -bf 0 -g 50 "
+                      "-force_key_frames 20,40");
+    const auto cache = open();
+    const auto groupOf = [&](int64_t second) {
+        return cache->findGroup(cache->findRange(second * 1000000));
+    };
+    EXPECT_EQ(groupOf(5), AVTimeRange(0, 20000000));
+    EXPECT_EQ(groupOf(25), AVTimeRange(20000000, 40000000));
+    EXPECT_EQ(groupOf(65), groupOf(41));
+    EXPECT_EQ(groupOf(65).getStartUs(), 40000000);
 }

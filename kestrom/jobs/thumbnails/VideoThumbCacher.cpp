@@ -15,8 +15,9 @@ namespace fs = std::filesystem;
 namespace duzevuzuve {
 namespace {
 
-constexpr int64_t kShortestFragment = 990000;   // us
-constexpr int64_t kLongestFragment = 20000000;  // so that a film without key frames fits in memory
+constexpr int64_t kShortestFragment = 990000;  // us
+// So that a film without key frames fits in memory. No encoder sets key frames just as far apart.
+constexpr int64_t kLongestFragment = 19990007;
 constexpr size_t kMostPending = 9;
 constexpr int kLongestMetadata = 511;
 constexpr int kLargestSide = 4096;
