@@ -58,7 +58,9 @@ void UxVideoThumbReader::cancelPengingReqs() {
 
 void UxVideoThumbReader::onUxEvent(const std::string& event, const std::string& value) {
     if (event != "error") return;
-    platform::MainQueue::post([reader = shared_from_this(), value] {
+    platform::MainQueue::post([self = weak_from_this(), value] {
+        const auto reader = self.lock();
+        if (!reader) return;
         av_log(nullptr, AV_LOG_WARNING, "onUxRequestThumbError %s\n", value.c_str());
         if (const auto callback = reader->thumbCallback.lock())
             callback->onThumbError(reader, value);
@@ -67,7 +69,10 @@ void UxVideoThumbReader::onUxEvent(const std::string& event, const std::string& 
 
 void UxVideoThumbReader::onUxTwoArgEvent(int type, int64_t request, int64_t time) {
     if (type != duzevuzuve::kThumbReady) return;
-    platform::MainQueue::post([reader = shared_from_this(), request, time] {
+    // What waits to be told must not keep the reader's threads and decoders alive.
+    platform::MainQueue::post([self = weak_from_this(), request, time] {
+        const auto reader = self.lock();
+        if (!reader) return;
         av_log(nullptr, AV_LOG_WARNING, "onUxRequestThumbComplete %d, position = %f\n",
                int(request), double(time) / 1e6);
         const auto callback = reader->thumbCallback.lock();

@@ -49,3 +49,16 @@ TEST(ThumbReader, TellsItsDelegateOnTheMainQueue) {
     EXPECT_EQ(sound->requestThumbs({0}), 0);
     EXPECT_FALSE(sound->getThumb(0, 1000));
 }
+
+TEST(ThumbReader, EndsWithItsOwnerAlthoughSomethingIsStillToBeTold) {
+    auto reader = open("red.mp4");
+    const auto callback = std::make_shared<Callback>();
+    reader->thumbCallback = callback;
+    reader->requestThumb(500000);
+    EXPECT_TRUE(reader->getThumb(500000, 20000));
+    const std::weak_ptr<UxVideoThumbReader> ended = reader;
+    reader.reset();
+    EXPECT_TRUE(ended.expired());
+    platform::MainQueue::pump();
+    EXPECT_TRUE(callback->ready.empty());
+}
