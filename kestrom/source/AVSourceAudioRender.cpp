@@ -61,17 +61,12 @@ void AVSourceAudioRender::doRenderEvent(RenderEvent event) {
             updateFilters();
             break;
         case RenderEvent::kDelete:
-            resampler_.reset();
-            curveSpeed_.reset();
-            voiceChange_.reset();
-            filters_.clear();
-            [[fallthrough]];
-        case RenderEvent::kFlush: {
-            dropRun();
-            std::lock_guard lock(waitMutex_);
-            queue_.flushQueue();
+            dropAll();
             break;
-        }
+        case RenderEvent::kFlush:
+            dropAll();
+            updateFilters();
+            break;
         case RenderEvent::kEndOfStream:
             endRun(parent_.getJoins().end ? joinFade() : longFade());
             pushAudioQueue(true);
@@ -230,12 +225,18 @@ void AVSourceAudioRender::endRun(int fadeOutSamples) {
     run_.reset();
 }
 
-void AVSourceAudioRender::dropRun() {
-    for (const auto& filter : filters_) filter->flush();
+// The filters, too: stretchers adapt to the level, and a flush doesn't bring them back.
+void AVSourceAudioRender::dropAll() {
+    resampler_.reset();
+    curveSpeed_.reset();
+    voiceChange_.reset();
+    filters_.clear();
     ramper_.reBeginRamper(false);
     run_.reset();
     startsAnew_ = true;
     samplesRendered_ = 0;
+    std::lock_guard lock(waitMutex_);
+    queue_.flushQueue();
 }
 
 void AVSourceAudioRender::filterFrame(AVFrame* frame) {

@@ -49,7 +49,7 @@ private:
     };
     void beginRun(int64_t start);
     void endRun(int fadeOutSamples);
-    void dropRun();
+    void dropAll();  // what was decoded, and what decoding it left behind
     int64_t dueTime(const Run& run) const;
     // Cuts what lies outside the clip or too early; false when nothing is left.
     bool cutToPlace(AVFrame* frame);

@@ -110,7 +110,13 @@ void AVSourceCommonRender::checkReadPtsInfo() {
 }
 
 void AVSourceCommonRender::flushDecoder() {
-    if (decoder_) decoder_->flush();
+    // The noise that AAC fills bands with goes on from whatever was decoded before, even behind a
+    // flush: only a new decoder gives the same sound every time.
+    if (media_ == AVMEDIA_TYPE_AUDIO) {
+        decoder_.reset();
+    } else if (decoder_) {
+        decoder_->flush();
+    }
     needKeyFrame_ = true;
 }
 

@@ -1,12 +1,14 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <functional>
 #include <iterator>
 #include <random>
 
 #include "ClipPlayer.h"
 #include "kestrom/media/speed/VariantSpeedCalculator.h"
 #include "tests/support/Fixtures.h"
+#include "tests/support/MadeMedia.h"
 
 using namespace duzevuzuve;
 
@@ -45,6 +47,36 @@ TEST(Playback, EverySeekShowsAndSoundsItsMoment) {
         const std::vector<float> sound = clip.listen(ClipPlayer::kRate);
         const int64_t toSecond = (1000000 - time % 1000000) * ClipPlayer::kRate / 1000000;
         EXPECT_NEAR(findBeep(sound), toSecond, 100) << time;
+    }
+}
+
+// Or the second export of a film would differ from the first one: decoders make up noise, and
+// stretchers adapt to the level.
+TEST(Playback, EverySeekHearsTheSameSamples) {
+    const std::string sounds[] = {
+        makeMedia("noise.m4a", "-f lavfi -i anoisesrc=d=3:r=44100:c=pink:s=1"),
+        makeMedia("quiet.m4a", "-f lavfi -i sine=f=300:d=3:r=44100,volume=0.02"),
+    };
+    const std::pair<const char*, std::function<void(SourceSettingAttribute&)>> voices[] = {
+        {"as it is", [](auto&) {}},
+        {"higher",
+         [](auto& settings) {
+             settings.tone = {1.3, 1, 1};
+         }},
+        {"curve", [](auto& settings) { settings.variableSpeed = "ver=1;unit=ms;0=500;3000=2000"; }},
+    };
+    for (const std::string& sound : sounds) {
+        for (const auto& [name, change] : voices) {
+            ClipPlayer clip(sound);
+            clip.source.changeSettings(change);
+            const auto listenAnew = [&clip] {
+                clip.seek(0);
+                return clip.listen(4 * ClipPlayer::kRate);
+            };
+            const std::vector<float> first = listenAnew();
+            EXPECT_GT(first.size(), 2 * ClipPlayer::kRate) << name;
+            EXPECT_TRUE(first == listenAnew()) << sound << ' ' << name;
+        }
     }
 }
 
