@@ -1,6 +1,7 @@
 #include "kestrom/timeline/AudioSourceMixer.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kestrom/core/Assert.h"
 
@@ -68,28 +69,26 @@ bool AudioSourceMixer::reopenInput() {
 }
 
 MixerStatus AudioSourceMixer::mixSources(PlayPoint& out) {
+    const auto tracks = std::exchange(submitted_, {});
     if (!inputEnded_) {
-        const MixerStatus status = mixTracks();
+        const MixerStatus status = mixTracks(tracks);
         if (status != MixerStatus::kMixed) return status;
         mixed_->pts = inputPoint_.offset;
         advance(inputPoint_);
         postFilter_->push(mixed_.get());
     }
-    resetTracks();
+    for (const auto& [id, track] : tracks_) track->resetMixingSources();
     return receive(out);
 }
 
-MixerStatus AudioSourceMixer::mixTracks() {
+MixerStatus AudioSourceMixer::mixTracks(const Tracks& tracks) {
     MixerStatus worst = MixerStatus::kMixed;
     std::vector<AVFrame*> frames;
-    // A track that isn't ready is submitted again in the next cycle; the others keep their blocks.
-    std::erase_if(submitted_, [&](const auto& track) {
+    for (const auto& track : tracks) {
         const MixerStatus status = track->mixSources();
         if (status == MixerStatus::kMixed) frames.push_back(track->getMixedFrame());
-        if (!track->wantsInput()) return false;
-        worst = std::max(worst, status);
-        return true;
-    });
+        if (track->wantsInput()) worst = std::max(worst, status);
+    }
     if (worst != MixerStatus::kMixed) return worst;
 
     if (frames.empty()) frames.push_back(mixSilence_.get());
@@ -118,11 +117,6 @@ MixerStatus AudioSourceMixer::receive(PlayPoint& out) {
     advance(outputPoint_);
     out = outputPoint_;
     return MixerStatus::kMixed;
-}
-
-void AudioSourceMixer::resetTracks() {
-    for (const auto& track : submitted_) track->resetMixingSources();
-    submitted_.clear();
 }
 
 // Times follow from the count of samples, so that they never drift.

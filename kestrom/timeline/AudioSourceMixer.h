@@ -26,7 +26,8 @@ public:
     void reset(const PlayPeriod& period);
 
     // A cycle: the timeline renders the sound at the input point, track by track. The mixer of a
-    // track is made on first use, and handed back when the track was rendered.
+    // track is made on first use, and handed back when the track was rendered. Every cycle hands
+    // all of them back, and always in the same order: in another one the sum is rounded otherwise.
     const PlayPoint& getInputPoint() const { return inputPoint_; }
     AudioCommRenderEnv getBlock(EventReporter* reporter, StreamingStates* states);
     std::shared_ptr<AudioTrackMixer> getAudioTrack(uint32_t id);
@@ -46,9 +47,10 @@ public:
     int64_t getOneMixDuration() const;  // us of one block
 
 private:
-    MixerStatus mixTracks();
+    using Tracks = std::vector<std::shared_ptr<AudioTrackMixer>>;
+
+    MixerStatus mixTracks(const Tracks& tracks);
     MixerStatus receive(PlayPoint& out);
-    void resetTracks();
     void advance(PlayPoint& point);
 
     const AVSampleAttributes mixFormat_;
@@ -56,7 +58,7 @@ private:
     int samples_ = 1000;  // of a block
 
     std::map<uint32_t, std::shared_ptr<AudioTrackMixer>> tracks_;
-    std::vector<std::shared_ptr<AudioTrackMixer>> submitted_;
+    Tracks submitted_;       // in this cycle
     PlayPoint inputPoint_;   // of the next block to mix
     PlayPoint outputPoint_;  // of the next finished block
     bool inputEnded_ = false;

@@ -1,6 +1,7 @@
 #include "kestrom/timeline/AudioTrackMixer.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kestrom/core/Assert.h"
 #include "kestrom/core/AudioDataAVFrameEncapsulator.h"
@@ -55,22 +56,21 @@ MixerStatus AudioTrackMixer::mixSources() {
     return status_;
 }
 
-// Sources without their samples are to be submitted again in the next cycle.
 MixerStatus AudioTrackMixer::checkSources() {
+    const auto sources = std::exchange(submitted_, {});
     MixerStatus worst = MixerStatus::kMixed;
-    std::erase_if(submitted_, [&](const auto& source) {
-        if (source->availRenderStatus()) return false;
+    for (const auto& source : sources) {
+        if (source->availRenderStatus()) continue;
         if (source->status != MediaRenderStatus::kNotReady)
             worst = MixerStatus::kOutOfStep;
         else if (worst == MixerStatus::kMixed)
             worst = MixerStatus::kNotReady;
         source->status = MediaRenderStatus::kNotReady;
-        return true;
-    });
+    }
     if (worst != MixerStatus::kMixed) return worst;
 
     std::vector<AVFrame*> ready;
-    for (const auto& source : submitted_)
+    for (const auto& source : sources)
         if (source->status == MediaRenderStatus::kRendered) ready.push_back(source->getFrame());
     if (ready.empty()) return MixerStatus::kNothing;
     mixFrames(mixer_, format_, ready, silence_.get(), mixed_.get());
@@ -78,7 +78,7 @@ MixerStatus AudioTrackMixer::checkSources() {
 }
 
 void AudioTrackMixer::resetMixingSources() {
-    for (const auto& source : submitted_) source->status = MediaRenderStatus::kNotReady;
+    for (const auto& [id, source] : sources_) source->status = MediaRenderStatus::kNotReady;
     submitted_.clear();
     status_ = MixerStatus::kNotReady;
     triedThisCycle_ = false;

@@ -33,7 +33,8 @@ public:
     bool wantsInput() const {
         return status_ == MixerStatus::kNotReady || status_ == MixerStatus::kOutOfStep;
     }
-    // The block that a source fills, made on first use, and handed back when it was rendered.
+    // The block that a source fills, made on first use, and handed back when it was rendered. Until
+    // the track has its block, every cycle hands back those of all sources, in the same order.
     std::shared_ptr<SourceAudioRenderTarget> getAudioSource(uint32_t id);
     void submitToMixer(std::shared_ptr<SourceAudioRenderTarget> source);
 

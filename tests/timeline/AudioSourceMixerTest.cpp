@@ -102,6 +102,28 @@ TEST(AudioSourceMixer, WaitsForALateSourceAndGoesOnWithoutADeletedOne) {
     EXPECT_EQ(mix.mixer.getInputPoint().samplePos, kBlock);
 }
 
+// A sum of floats depends on its order.
+TEST(AudioSourceMixer, SoundsTheSameWhoeverIsLate) {
+    const auto play = [](uint32_t late) {
+        Mix mix;
+        const auto render = [&](uint32_t waited) {
+            for (const uint32_t id : {11, 12, 13, 21, 31})
+                mix.source(
+                    id / 10, id, 100.0 * id,
+                    id == waited ? MediaRenderStatus::kNotReady : MediaRenderStatus::kRendered);
+            return mix.finish();
+        };
+        for (int block = 0; block < 10; ++block) {
+            if (late) render(late);
+            render(0);
+        }
+        return mix.sound;
+    };
+    const std::vector<float> sound = play(0);
+    EXPECT_FALSE(sound.empty());
+    for (const uint32_t late : {11, 21}) EXPECT_TRUE(play(late) == sound) << late;
+}
+
 TEST(AudioSourceMixer, DrainsTheLimiterAtTheEndAndStartsOverAfterASeek) {
     Mix mix;
     for (int block = 0; block < 10; ++block) {
