@@ -195,17 +195,18 @@ void JqPlayerClip::setSpeedCurve(SpeedCurve curve) {
 }
 
 // The points keep their place in the media when the clip is trimmed or cut in two. Those beyond its
-// ends stay in the list: they still bend the curve.
+// ends stay in the list: they still bend the curve. Each caller gets records of its own.
 std::optional<JqPlayerClip::SpeedPoints> JqPlayerClip::mediaCurveSpeedArray() const {
     const double in = clipTrimin(), length = clipTrimout() - in;
     const SpeedCurve& curve = speedCurve();
+    if (!curve.points) return {};
     const double curveLength = curve.out - curve.in;
     const bool isSame = in == curve.in && length == curveLength;
-    if (!curve.points || isSame || length <= 0 || curveLength <= 0) return curve.points;
     SpeedPoints points;
     for (const auto& point : *curve.points) {
-        points.push_back(copyOf(*point));
-        points.back()->percentTime = (curve.in + point->percentTime * curveLength - in) / length;
+        double& share = points.emplace_back(copyOf(*point))->percentTime;
+        if (!isSame && length > 0 && curveLength > 0)
+            share = (curve.in + share * curveLength - in) / length;
     }
     return points;
 }

@@ -139,7 +139,7 @@ void JqPlayerClip::syncData() {
     applySpeed();
     if (!mediaSpeedArray().empty()) apply({"mediaSpeedArray"});
     if (const SpeedCurve curve = speedCurve(); curve.points && !curve.points->empty()) {
-        if (curve.in < curve.out)
+        if (curve.out > 0)
             setSpeedCurve(curve);
         else
             setMediaCurveSpeedArray(curve.points);  // set before the item had its trims

@@ -456,6 +456,7 @@ TEST(Clip, KeepsItsCurveWhenItIsTrimmed) {
     const Clip clip = make(*film, Kind::kVideo);  // plays 0.2 to 1 s
     clip->setMediaCurveSpeedArray({{speed(0, 1), speed(0.5, 3), speed(1, 1)}});
     const std::string curve = clip->videoClip()->getVariantSpeed();
+    clip->mediaCurveSpeedArray()->front()->speedValue = 9;  // the caller's own
     clip->setClipTrimin(0.4);
     clip->setClipTrimout(0.8);
     const auto points = *clip->mediaCurveSpeedArray();
@@ -468,6 +469,13 @@ TEST(Clip, KeepsItsCurveWhenItIsTrimmed) {
     copy->needUpdateData = true;
     copy->syncData();
     EXPECT_EQ(copy->videoClip()->getVariantSpeed(), curve);
+
+    clip->setClipTrimin(0.8);
+    clip->setMediaCurveSpeedArray({{speed(0, 1), speed(1, 3)}});
+    const std::string overNothing = clip->videoClip()->getVariantSpeed();
+    clip->setClipTrimin(0.4);
+    clip->syncData();
+    EXPECT_EQ(clip->videoClip()->getVariantSpeed(), overNothing);
 }
 
 TEST(Clip, EndsACameraMove) {

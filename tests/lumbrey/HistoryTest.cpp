@@ -381,10 +381,8 @@ std::vector<Row> rows() {
                   const double end = item->clipInTrackOut();
                   const Clip second = f.film.copyClipWith(item);
                   f.placeBehind(second, item);
-                  // Copies share their key frames and speeds.
+                  // Copies share their key frames.
                   second->setKeyFrameArray(copiesOf(second->keyFrameArray()));
-                  if (const auto curve = second->mediaCurveSpeedArray())
-                      second->setMediaCurveSpeedArray(copiesOf(*curve));
                   item->setClipTrimout(item->clipTrimin() + played);
                   item->setClipInTrackOut(cut);
                   second->setClipTrimin(item->clipTrimout());
