@@ -146,12 +146,17 @@ void JqPlayerClip::setAtoBAnimation() {
 
 void JqPlayerClip::movePhoto(UxVec3 from, double startScale, UxVec3 to, double endScale) {
     UxVideoNormEffect& place = orNone(normEffect);
-    const int64_t end = microseconds(duration());
+    moveLength_ = duration();
+    const int64_t end = microseconds(moveLength_);
     keepPlainValues(place);
     place.setPositionAtTime(from, 0);
     place.setScaleAtTime(both(startScale), 0);
     place.setPositionAtTime(to, end);
     place.setScaleAtTime(both(endScale), end);
+}
+
+void JqPlayerClip::followLength() {
+    if ((photoClipAnimation() != 0 || hasAtoB) && duration() != moveLength_) applyMovement();
 }
 
 // --- Stickers and texts ---

@@ -284,6 +284,8 @@ public:
     lumbrey::Point clipAPositionToZero, clipBPositionToZero;
     double clipAScale = 1, clipBScale = 1;
     void setAtoBAnimation();
+    // The photo's neighbours change how long it is seen: its move is as long again.
+    void followLength();
 
     // How stickers and texts enter (type 1), stay (2) and leave (3); type 0 is none. An animation
     // for staying replaces the other two.
@@ -509,6 +511,7 @@ private:
 
     std::shared_ptr<OrielMediaInfo> media_;
     std::shared_ptr<OrielVariantSpeed> curve_;
+    double moveLength_ = 0;  // of the photo's camera move
     std::shared_ptr<UxEngineFilter> filter_;
     bool showsThemeFilter_ = false;
     std::shared_ptr<UxVideoAdjustEffect> adjustEffect_;

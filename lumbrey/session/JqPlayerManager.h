@@ -364,8 +364,8 @@ private:
     // main track, a theme's header comes first.
     int trackIndex(const Clip& clip) const;
     int listIndex(const Clips& list, const JqPlayerClip& clip, int trackIndex) const;
-    // Whatever changed the main track: each transition tells anew which clip it is behind, and
-    // changed voices move along with their clips.
+    // Whatever changed the main track: each transition tells anew which clip it is behind, changed
+    // voices move along with their clips, and camera moves last as long as their photos.
     void updateFollowers();
     void changeVoice(JqPlayerClip& clip);
     static std::string newPicturePath(const std::string& folder);

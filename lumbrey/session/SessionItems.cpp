@@ -185,6 +185,8 @@ void JqPlayerManager::updateFollowers() {
         const auto before = std::ranges::find(clips, item->preUUID, &JqPlayerClip::clipUUID);
         item->clipTransitionIndex = before == clips.end() ? -1 : int(before - clips.begin());
     }
-    for (const Clip& clip : videoArray)
+    for (const Clip& clip : videoArray) {
         if (isAlive(clip->audioClip)) changeVoice(*clip);
+        clip->followLength();
+    }
 }

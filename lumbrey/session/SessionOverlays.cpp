@@ -115,14 +115,8 @@ void JqPlayerManager::changeTransition(const std::function<void()>& change) {
     if (tail)
         for (const Clip& clip : themeHTTextArray)
             if (clip->clipInTrackIn() > tail->clipInTrackIn() - kRounding) over.push_back(clip);
-    std::vector<std::pair<Clip, double>> moving;  // as long as the photo lasts
-    for (const Clip& clip : before)
-        if (clip->photoClipAnimation() != 0 || clip->hasAtoB)
-            moving.emplace_back(clip, clip->duration());
     change();
-    for (const auto& [photo, length] : moving)
-        if (photo->mediaType == Kind::kImage && photo->duration() != length)
-            photo->setMinDuration(photo->minDuration());
+    updateFollowers();
     for (const Clip& clip : over) {
         clip->setClipInTrackIn(tail->clipInTrackIn());
         clip->setClipInTrackOut(tail->clipInTrackOut());

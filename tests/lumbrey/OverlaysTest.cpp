@@ -156,6 +156,26 @@ TEST(Overlays, TransitionsFollowTheirClips) {
     EXPECT_EQ(colorAt(joined, 100, 45), 'r');
 }
 
+TEST(Overlays, CameraMovesLastAsLongAsTheirPhotos) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    const Clip photo = Session::item(Kind::kImage, white());
+    for (const Clip& clip : {photo, Session::clip('g')}) film.insertClipAtLast(clip);
+    photo->setPhotoClipAnimation(2);
+    const auto lasting = [&] {
+        const int64_t end = photo->normEffect->findKeyframeTime("scale", INT64_MAX, 0);
+        EXPECT_EQ(end, std::llround(photo->duration() * 1e6));
+        return end;
+    };
+    const int64_t alone = lasting();
+    const std::string join = writeTemplate(temporaryFile("join"), color("0.2,0.7,0.4"));
+    writeText(join + "/config.json", R"({"duration": 400})");
+    film.addTransition(join, 0);
+    EXPECT_NE(lasting(), alone);
+    film.removeClip(film.videoArray[1]);
+    EXPECT_EQ(lasting(), alone);
+}
+
 TEST(Overlays, KnowThePackageTheyAreFrom) {
     const std::pair<const char*, int> paths[] = {
         {"/a/1234/fx", 1234}, {"1234/fx", 1234}, {"/a/b/fx", 0}, {"fx", 0}, {"/fx", 0}, {"", 0}};
