@@ -16,6 +16,7 @@
 #include "platform/VideoEncoder.h"
 #include "tests/support/EventLog.h"
 #include "tests/support/Fixtures.h"
+#include "tests/support/MadeMedia.h"
 #include "tests/support/MediaFile.h"
 #include "tests/support/NumberedVideo.h"
 #include "tests/support/TemporaryFile.h"
@@ -115,6 +116,32 @@ TEST_F(Export, HasEveryFrameOfEveryClip) {
         EXPECT_EQ(positions.back().first, 2000000);
         EXPECT_EQ(positions.back().second, 2000000);
     }
+}
+
+// Cuts leave clips of a few milliseconds, also where only the sound goes on.
+TEST_F(Export, HasThePictureOfTheShortestClips) {
+    const std::string film =
+        makeMedia("open.mp4", "-i " + temporaryFile("source.mp4") +
+                                  " -f lavfi -t 4.2 -i sine -frames:v 112 -c:v libx264 "
+                                  "-preset ultrafast -bf 3 -g 10 -x264-params open-gop=1");
+    context.timeline()->changeTlVideoSize(320, 180);
+    const auto track = context.timeline()->insertVideoTrack(0, kVideoTrackMain);
+    struct Case {
+        int64_t in, out;
+        int number;
+    };
+    std::vector<int> expected;
+    for (const Case& c : {Case{4190000, 4200000, 111},
+                          {3715000, 3720000, 111},
+                          {2332900, 2333333, 69},  // right before a key frame
+                          {4000000, 4000001, 111},
+                          {1000000, 1001000, 30}}) {
+        track->insertClip(film, -1, c.in, c.out)->setTrackDuration(100000, true);
+        expected.insert(expected.end(), 3, c.number);
+    }
+    const auto asked = setting("short.mp4");
+    ASSERT_EQ(run(asked), "AVMuxerEnd");
+    EXPECT_EQ(numbersIn(asked->path), expected);
 }
 
 // The film beeps on each of its seconds.

@@ -30,10 +30,12 @@ int64_t AVSourceSettingContext::getRawPtsFromRealPts(int64_t real, Axis from, Ax
 }
 
 int64_t AVSourceSettingContext::getAbsoluteRawPts(int64_t rawOffset) const {
-    // A key frame right at its end is no part of it, even where the file's times are rounded.
+    // A key frame right at its end is no part of it, even where the file's times are rounded. The
+    // picture of a part that is shorter than that lies before it.
     constexpr int64_t kBeforeEnd = 2000;
-    const int64_t last = std::max<int64_t>(settings_.trimRange.getDuration() - kBeforeEnd, 0);
-    return settings_.trimRange.getStartUs() + std::clamp<int64_t>(rawOffset, 0, last);
+    const AVTimeRange& trim = settings_.trimRange;
+    const int64_t wanted = trim.getStartUs() + std::max<int64_t>(rawOffset, 0);
+    return std::max<int64_t>(std::min(wanted, trim.getEndUs() - kBeforeEnd), 0);
 }
 
 int64_t AVSourceSettingContext::toReal(int64_t raw) const {

@@ -23,7 +23,7 @@ public:
     };
     int64_t getRealPtsFromRawPts(int64_t raw, Axis from, Axis to) const;
     int64_t getRawPtsFromRealPts(int64_t real, Axis from, Axis to) const;
-    // The raw time of an offset into the trimmed part, which it doesn't leave.
+    // The raw time from which to read for an offset into the trimmed part.
     int64_t getAbsoluteRawPts(int64_t rawOffset) const;
 
 private:

@@ -61,6 +61,7 @@ bool FFmpegAVStreamDecoder::openInternal() {
 void FFmpegAVStreamDecoder::closeInternal() {
     avcodec_free_context(&codec_);
     lastPts_ = AV_NOPTS_VALUE;
+    begun_ = false;
 }
 
 void FFmpegAVStreamDecoder::spareUnreferenced(bool spare) {
@@ -71,12 +72,18 @@ void FFmpegAVStreamDecoder::spareUnreferenced(bool spare) {
 int FFmpegAVStreamDecoder::flushInternal() {
     KESTROM_ASSERT(codec_);
     avcodec_flush_buffers(codec_);
+    codec_->flags &= ~AV_CODEC_FLAG_OUTPUT_CORRUPT;
     lastPts_ = AV_NOPTS_VALUE;
+    begun_ = false;
     return 0;
 }
 
 int FFmpegAVStreamDecoder::sendInternal(const AVPacket* packet) {
     KESTROM_ASSERT(codec_);
+    // Where reading began at a key frame whose neighbours refer across it, FFmpeg takes the last
+    // pictures of H.264 for torn ones and keeps them. receiveWhole() tells them apart.
+    const bool ends = !packet || packet->size == 0;
+    if (ends && codec_->codec_id == AV_CODEC_ID_H264) codec_->flags |= AV_CODEC_FLAG_OUTPUT_CORRUPT;
     if (!packet || !(packet->flags & kPacketPtsGuessed)) return avcodec_send_packet(codec_, packet);
     const AVPacketPtr untimed(av_packet_clone(packet));  // the decoder knows better
     if (!untimed) return AVERROR(ENOMEM);
@@ -84,9 +91,20 @@ int FFmpegAVStreamDecoder::sendInternal(const AVPacket* packet) {
     return avcodec_send_packet(codec_, untimed.get());
 }
 
+// Torn are only those that are shown before the first key frame.
+int FFmpegAVStreamDecoder::receiveWhole(AVFrame* frame) {
+    int result = 0;
+    do {
+        result = avcodec_receive_frame(codec_, frame);
+        const bool mayBeTorn = codec_->flags & AV_CODEC_FLAG_OUTPUT_CORRUPT;
+        begun_ |= result >= 0 && (!mayBeTorn || frame->key_frame);
+    } while (result >= 0 && !begun_);
+    return result;
+}
+
 int FFmpegAVStreamDecoder::recvInternal(AVFrame* frame) {
     KESTROM_ASSERT(codec_);
-    const int result = avcodec_receive_frame(codec_, frame);
+    const int result = receiveWhole(frame);
     if (result < 0) return result;
     if (frame->best_effort_timestamp != AV_NOPTS_VALUE) {
         frame->pts = frame->best_effort_timestamp;

@@ -19,7 +19,10 @@ protected:
     int recvInternal(AVFrame* frame) override;
 
 private:
+    int receiveWhole(AVFrame* frame);
+
     AVCodecContext* codec_ = nullptr;
+    bool begun_ = false;  // a whole picture has come since the last flush
     int64_t lastPts_ = AV_NOPTS_VALUE;
     int64_t step_ = 0;  // from the last frame to the one after it
 };
