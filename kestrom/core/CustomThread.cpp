@@ -5,7 +5,10 @@
 
 #include <chrono>
 #include <system_error>
+#include <thread>
+#include <utility>
 
+#include "kestrom/core/Assert.h"
 #include "kestrom/core/FFmpeg.h"
 
 static thread_local const CustomThread* runningHere = nullptr;
@@ -34,13 +37,23 @@ int setCurrentThreadName(const std::string& name) {
     return pthread_setname_np(pthread_self(), name.substr(0, kLongestName).c_str());
 }
 
+CustomThread::~CustomThread() {
+    KESTROM_ASSERT(!ended_.valid());  // the subclass is gone, and its worker may still run
+}
+
 bool CustomThread::startThread() {
     std::lock_guard control(controlMutex_);
     if (rearm()) return true;
     joinLocked();
     quit(false);
     try {
-        thread_ = std::thread(&CustomThread::threadMain, this);
+        std::promise<void> end;
+        std::future<void> ended = end.get_future();
+        std::thread([this, end = std::move(end)]() mutable {
+            end.set_value_at_thread_exit();
+            threadMain();
+        }).detach();
+        ended_ = std::move(ended);
     } catch (const std::system_error& error) {
         quit(true);
         av_log(nullptr, AV_LOG_ERROR, "start thread %s failed: %s\n", threadName_.c_str(),
@@ -86,9 +99,9 @@ void CustomThread::waitUs(int64_t us) {
 }
 
 void CustomThread::joinLocked() {
-    if (!thread_.joinable()) return;
+    if (!ended_.valid()) return;
     notify();
-    thread_.join();
+    ended_.get();
 }
 
 bool CustomThread::rearm() {

@@ -3,9 +3,9 @@
 #include <atomic>
 #include <condition_variable>
 #include <cstdint>
+#include <future>
 #include <mutex>
 #include <string>
-#include <thread>
 
 enum kThreadPriority { kThreadPriorityMin = 0, kThreadPriorityMiddle = 1, kThreadPriorityMax = 2 };
 
@@ -21,7 +21,7 @@ public:
     // A reusable worker that is still winding down when it is started again goes on with another
     // run on the same thread; any other one is waited for and gets a new thread.
     explicit CustomThread(bool reuse = false) : reuse_(reuse) {}
-    virtual ~CustomThread() = default;
+    virtual ~CustomThread();
     CustomThread(const CustomThread&) = delete;
     CustomThread& operator=(const CustomThread&) = delete;
 
@@ -76,7 +76,9 @@ private:
 
     const bool reuse_;
     std::mutex controlMutex_;  // one start or stop at a time; taken before stateMutex_
-    std::thread thread_;
+    // Ready once the thread is gone. Nobody has to join it: until then its stack would stay, and
+    // the clips that a long film has played would keep hundreds of them.
+    std::future<void> ended_;
     std::mutex stateMutex_;  // makes decisions that read both flags atomic
     std::atomic<bool> quit_{true};
     std::atomic<bool> active_{false};
