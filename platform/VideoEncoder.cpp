@@ -1,5 +1,8 @@
 #include "platform/VideoEncoder.h"
 
+#include <algorithm>
+#include <thread>
+
 extern "C" {
 #include <libavcodec/avcodec.h>
 #include <libswscale/swscale.h>
@@ -76,6 +79,15 @@ struct VideoEncoder::Codec {
     }
 };
 
+// x264 would take three times as many, and each has pictures of its own, 10 MB at 720p. Whoever
+// decodes and draws the film needs the other processors. 0 is the encoder's choice.
+static int threadsFor(const VideoEncoderSetting& setting) {
+    if (setting.threads > 0 || setting.hevc) return setting.threads;
+    const int processors = int(std::thread::hardware_concurrency());
+    const int worthwhile = setting.height / 32;
+    return std::max(1, std::min(processors / 2, worthwhile));
+}
+
 VideoEncoder::VideoEncoder(std::unique_ptr<Codec> codec)
     : codec_(std::move(codec)),
       parameterSets_(codec_->context->extradata,
@@ -109,7 +121,7 @@ std::unique_ptr<VideoEncoder> VideoEncoder::open(const VideoEncoderSetting& sett
 
     AVDictionary* options = nullptr;
     av_dict_set(&options, "preset", "superfast", 0);
-    av_dict_set_int(&options, "threads", setting.threads, 0);
+    av_dict_set_int(&options, "threads", threadsFor(setting), 0);
     av_dict_set(&options, "forced-idr", "1", 0);
     if (!setting.profile.empty()) av_dict_set(&options, "profile", setting.profile.c_str(), 0);
     if (setting.hevc)
