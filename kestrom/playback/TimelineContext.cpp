@@ -104,7 +104,7 @@ void TimelineContext::compile(const std::shared_ptr<ExportSetting>& setting) {
     states_->mediaErrors().setExport(outcome_);
     const PlayPeriod period = clock_->updateLastPlayPeriod(0);
     timeline_->changeWindowSize(video.width, video.height);
-    timeline_->seek(period, false);  // photos are decoded from now on, for that size
+    timeline_->seek(period, true);  // the first frame prepares what it needs, for that size
     const auto audioStream = audioRenderDriver_->startCompile(outcome_, setting, period);
     const auto videoStream = videoRenderDriver_->startCompile(outcome_, setting, period);
     if (setting->exportType == kExportImage) return;  // written by its encoder

@@ -43,9 +43,16 @@ void VideoClip::onUpdateTrackClipRange(const AVTimeRange& inClipTime) {
     context_->setClipRange(inClipTime.getStartUs(), inClipTime.getEndUs());
 }
 
-bool VideoClip::tickImage(VideoCommRenderEnv& env, int64_t pts) {
+bool VideoClip::tickImage(VideoCommRenderEnv& env, int64_t pts, bool near) {
     AVLossyTimeRange range(getTrackRange());
     if (range.getRange().isInRange(pts)) return true;
+    if (!near) {
+        if (auto render = getMediaSource().getVideoRender(nullptr))
+            render->activeStream(false, true);
+        context_->tickImage(env, -kFarthestUs, range.getRange().getDuration());
+        releaseImage(env.graphic);
+        return false;
+    }
 
     int64_t clipTime = pts - range.getRange().getStartUs();
     if (auto render = getMediaSource().getVideoRender(nullptr)) {
@@ -53,11 +60,13 @@ bool VideoClip::tickImage(VideoCommRenderEnv& env, int64_t pts) {
         render->checkStreamStatusOnRenderThread(toSourcePoint(env.playPoint, clipTime), 0, nullptr);
     }
     context_->tickImage(env, clipTime, range.getRange().getDuration());
-    if (!range.getRetentionRange().isInRange(pts)) {
-        sourceTarget_->clear();
-        deleteGpuResource(env.graphic);
-    }
+    if (!range.getRetentionRange().isInRange(pts)) releaseImage(env.graphic);
     return false;
+}
+
+void VideoClip::releaseImage(Graphic* graphic) {
+    sourceTarget_->clear();
+    deleteGpuResource(graphic);
 }
 
 bool VideoClip::needRenderWhenPause(VideoCommRenderEnv& env, int64_t pts) {

@@ -40,8 +40,8 @@ public:
     virtual float getMediaAspect() const = 0;
 
     // Video render thread. Answers whether the clip is to be drawn at pts; if it isn't, it prepares
-    // or releases its decoder and resources.
-    bool tickImage(VideoCommRenderEnv& env, int64_t pts);
+    // or releases its decoder and resources. A clip that isn't near releases them at any time.
+    bool tickImage(VideoCommRenderEnv& env, int64_t pts, bool near = true);
     virtual MediaRenderState renderImage(VideoCommRenderEnv& env, VideoCustomRenderInfo& info) = 0;
     // A target for the clip's picture, with as many pixels as the canvas.
     std::shared_ptr<KGLRenderTarget> getTarget(Graphic* graphic, float aspect) {
@@ -66,6 +66,8 @@ protected:
         std::make_shared<SourceVideoRenderTarget>();
 
 private:
+    void releaseImage(Graphic* graphic);
+
     std::atomic<float> outAspect_ = -1;
     FixAspectTargetStore targetStore_;
 };

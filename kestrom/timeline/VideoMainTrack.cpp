@@ -1,8 +1,21 @@
 #include "kestrom/timeline/VideoMainTrack.h"
 
+#include <algorithm>
+
 #include "kestrom/timeline/Timeline.h"
 
 namespace duzevuzuve {
+namespace {
+
+// How many neighbours of the current clip may have decoders. Where clips are short, the seconds
+// around it would hold dozens. A preview has to be in time; an export waits, and never goes back.
+struct Neighbours {
+    int before, after;
+};
+constexpr Neighbours kInPreview{2, 6};
+constexpr Neighbours kInExport{0, 2};
+
+}  // namespace
 
 void VideoMainTrack::createEffectMgr() {
     Track::createEffectMgr();
@@ -63,10 +76,16 @@ MediaRenderState VideoMainTrack::onRenderImage(VideoCommRenderEnv& env,
 
 MediaRenderState VideoMainTrack::renderClips(VideoCommRenderEnv& env, VideoCustomRenderInfo& info) {
     std::vector<std::pair<int, VideoClip*>> active;
+    const auto current = std::ranges::find_if(
+        videoClips_, [&](auto& clip) { return clip->getTrackRange().getEndUs() > info.pts; });
+    const int currentPosition = int(current - videoClips_.begin());
+    const Neighbours kept = env.states->compiling() ? kInExport : kInPreview;
     for (int index = 0; auto& clip : videoClips_) {
         int position = index++;
+        const bool near =
+            position >= currentPosition - kept.before && position <= currentPosition + kept.after;
         auto* video = clip->QueryVideoClip();
-        if (video && video->tickImage(env, info.pts)) active.emplace_back(position, video);
+        if (video && video->tickImage(env, info.pts, near)) active.emplace_back(position, video);
     }
     const bool joined =
         active.size() > 1 || info.keep || transitions_->hasVideoTemplate(env.graphic);

@@ -267,6 +267,28 @@ TEST_F(Export, ReportsASourceThatVanished) {
     EXPECT_EQ(run(setting("vanished.mp4")), source + ": breaks off after 0.0 of 4 seconds");
 }
 
+// In a film of very short clips, only the next ones are decoded ahead.
+TEST_F(Export, OpensFewClipsAtOnce) {
+    const auto track = context.timeline()->insertVideoTrack(0, kVideoTrackMain);
+    for (int i = 0; i < 40; ++i)
+        track->insertClip(temporaryFile("source.mp4"), -1, i * 50000, i * 50000 + 100000);
+    context.compile(setting("clips.mp4"));
+    long most = 0;
+    std::string end;
+    while ((end = events->waitForEnd(0)).empty()) {
+        const std::filesystem::directory_iterator tasks("/proc/self/task");
+        most = std::max(most, std::ranges::count_if(tasks, [](const auto& task) {
+                            std::string name;
+                            std::ifstream(task.path() / "comm") >> name;
+                            return name.ends_with("_vhandle");
+                        }));
+        std::this_thread::sleep_for(10ms);
+    }
+    EXPECT_EQ(end, "AVMuxerEnd");
+    EXPECT_GT(most, 0);
+    EXPECT_LE(most, 40);  // each has four threads
+}
+
 // Memory and threads are given back, however often a person exports.
 TEST_F(Export, CanBeRepeated) {
     context.timeline()
