@@ -194,8 +194,13 @@ std::string AVRawFrameReader::getVideoFilterDesc(const AVFrame* frame) const {
         if (filter != "null") appendFilterString(filters, ",", filter);
     };
     const AVRational rate = wantedFormat_.frameRate;
-    if (options_.convertFps && rate.num > 0 && rate.den > 0)
-        add(getFFmpegImageFpsDesc(frame, std::min(rate.num / rate.den, kHighestFps)));
+    if (options_.convertFps && rate.num > 0 && rate.den > 0) {
+        const int fps = std::min(rate.num / rate.den, kHighestFps);
+        // At half a film's rate every second picture lies midway between two places. A little
+        // earlier, it isn't up to the rounding of times which one it gets.
+        add(vformat2string("setpts=PTS-1/(16*%d*TB)", fps));
+        add(getFFmpegImageFpsDesc(frame, fps));
+    }
     if (frame->format == AV_PIX_FMT_VIDEOTOOLBOX) return filters;
 
     const int width = wantedFormat_.width < 1 ? frame->width : wantedFormat_.width;

@@ -194,6 +194,20 @@ TEST(Conversion, FitsAFilmIntoItsFormat) {
         }
 }
 
+// As AVI, which counts pictures.
+TEST(Conversion, TakesEverySecondPictureAtHalfTheRate) {
+    const std::string film = temporaryFile("fast.mp4"), out = temporaryFile("half.avi");
+    ASSERT_TRUE(numbered_video::write(film, 320, 180, 60, 60));
+    const auto desc = describe<CompressDesc>({film}, out);
+    desc->vsetting.framerate = 30;
+    ASSERT_EQ(run<VideoConverterWriter>(desc), "complete");
+    const auto pictures = watched::pictures(out);
+    ASSERT_EQ(pictures.size(), 30U);
+    const int first = numbered_video::readNumber(*pictures[0]);
+    for (int i = 0; i < 30; ++i)
+        ASSERT_EQ(numbered_video::readNumber(*pictures[size_t(i)]), first + 2 * i);
+}
+
 TEST(Conversion, RewrapsTransportStreams) {
     const std::string out = temporaryFile("rewrapped.mp4");
     ASSERT_EQ(run<TsToMp4FFmpegRunner>(describe<JobDesc>({fixture("bframes.ts")}, out)),
