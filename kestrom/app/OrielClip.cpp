@@ -120,7 +120,7 @@ void OrielClip::setTrackIn(int64_t in) {
 }
 
 void OrielClip::setTrackOut(int64_t out) {
-    tell([=](Clip& clip) { clip.setTrackOutPoint(usableTime(out), true); });
+    tell([=](Clip& clip) { clip.setTrackOutPoint(usableEnd(out), true); });
 }
 
 void OrielClip::setTrackDuration(int64_t duration) {

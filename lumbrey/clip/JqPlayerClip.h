@@ -153,6 +153,10 @@ public:
     double clipInTrackOut() const;
     void setClipInTrackIn(double seconds);
     void setClipInTrackOut(double seconds);
+    // The engine ends whatever lasts longer than the film with it, as long as the film is so short.
+    // This is the item's own place, which is saved, copied and brought back.
+    double ownTrackIn() const { return ownTrackTime(true); }
+    double ownTrackOut() const { return ownTrackTime(false); }
     double duration() const;
     double clipExcludeTrTrackIn() const;
     double clipExcludeTrTrackOut() const;
@@ -454,11 +458,7 @@ public:
 private:
     class Reversal;
 
-    // The engine ends whatever lasts longer than the film with it, as long as the film is so short.
-    // What is saved or copied is the item's own place.
     double ownTrackTime(bool in) const;
-    double ownTrackIn() const { return ownTrackTime(true); }
-    double ownTrackOut() const { return ownTrackTime(false); }
     bool copied() const { return true; }  // whatever is saved or copied comes out as a copy
     void becomeCopy(bool) { isCopy = true; }
 

@@ -30,14 +30,12 @@ Values trackTimes() {
     return {{[](Record& record, const Item& item) {
                  record.startTimeOfTrack = item.clipInTrackIn();
                  record.endTimeOfTrack = item.clipInTrackOut();
-                 record.inClipTrackIn = item.inClipTrackIn;
-                 record.inClipTrackOut = item.inClipTrackOut;
+                 record.inClipTrackIn = item.ownTrackIn();
+                 record.inClipTrackOut = item.ownTrackOut();
              },
              [](const Record& record, Item& item) {
                  if (!item.isOnMainTrack())
-                     bringBackTimes({record.startTimeOfTrack, record.endTimeOfTrack,
-                                     record.inClipTrackIn, record.inClipTrackOut},
-                                    item);
+                     bringBackTimes({record.inClipTrackIn, record.inClipTrackOut}, item);
              }}};
 }
 

@@ -148,7 +148,7 @@ Edit ofMainTrack(const Edit& edit) {
 }
 
 Record::Times timesOf(const JqPlayerClip& item) {
-    return {item.clipInTrackIn(), item.clipInTrackOut(), item.inClipTrackIn, item.inClipTrackOut};
+    return {item.ownTrackIn(), item.ownTrackOut()};
 }
 
 std::vector<Record::Times> timesOf(const Clips& items) {
@@ -162,21 +162,16 @@ void bringBackTimes(const std::vector<Record::Times>& times, const Clips& items)
         bringBackTimes(times[i], *items[i]);
 }
 
-// Where the film ends before an item does, the user wants more than is seen. Zero: never set.
 void bringBackTimes(const Record::Times& times, JqPlayerClip& item) {
-    const auto isOther = [](double seen, double then, double wanted, double wantedThen) {
-        return seen != then || (wantedThen != 0 && wanted != wantedThen);
-    };
-    if (isOther(item.clipInTrackIn(), times.in, item.inClipTrackIn, times.wantedIn))
-        item.setClipInTrackIn(std::max(times.in, times.wantedIn));
-    if (isOther(item.clipInTrackOut(), times.out, item.inClipTrackOut, times.wantedOut))
-        item.setClipInTrackOut(std::max(times.out, times.wantedOut));
+    if (item.ownTrackIn() != times.in) item.setClipInTrackIn(times.in);
+    if (item.ownTrackOut() != times.out) item.setClipInTrackOut(times.out);
 }
 
 Edit addition() {
     return {noteItem,
             [](Record& redo, const Record& undo, Film& film) {
-                noteItem(redo, addedItem(undo, film), film);
+                const Clip item = addedItem(undo, film);
+                if (film.findIndexClipInArray(item) >= 0) noteItem(redo, item, film);
             },
             [](Record&, Record& redo, Film& film) { takeAway(redo, film); },
             [](Record& redo, Record&, Film& film) { putBack(redo, film); }};

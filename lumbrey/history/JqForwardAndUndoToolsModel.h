@@ -20,10 +20,9 @@ struct JqForwardAndUndoToolsModel {
     using Color = std::optional<lumbrey::Color>;
     using SpeedPoints = std::vector<std::shared_ptr<JqSpeedModel>>;
     using KeyFrames = std::vector<std::shared_ptr<JqKeyFrameModel>>;
-    // When an item is seen, and when the user wants it to be: the film may end before.
+    // An item's own: the film may end before.
     struct Times {
         double in = 0, out = 0;
-        double wantedIn = 0, wantedOut = 0;
     };
     struct Font {
         std::optional<std::string> name;
@@ -32,11 +31,11 @@ struct JqForwardAndUndoToolsModel {
 
     // --- The edit, and the item that it is about ---
 
-    int toolsType = 0;              // a JqForwardAndUndoToolsType
-    int eType = 0;                  // the item's mediaType
-    int currentIndexFromTrack = 0;  // its place in the list of its kind
-    int toIndexFromTrack = 0;       // where it was moved to
-    int indexInLayer = 0;           // how many items of its layer lie under it
+    int toolsType = 0;               // a JqForwardAndUndoToolsType
+    int eType = 0;                   // the item's mediaType
+    int currentIndexFromTrack = -1;  // its place in the list of its kind; -1: in none
+    int toIndexFromTrack = 0;        // where it was moved to
+    int indexInLayer = 0;            // how many items of its layer lie under it
     std::optional<lumbrey::IndexPath> indexPath, toindexPath;
     std::vector<std::optional<lumbrey::IndexPath>> rowsOfKind;  // of all items of its list
     int currentIndexOfTrans = 0;
@@ -60,7 +59,7 @@ struct JqForwardAndUndoToolsModel {
     // --- Time ---
 
     double startTimeOfTrack = 0, endTimeOfTrack = 0;
-    double inClipTrackIn = 0, inClipTrackOut = 0;  // the same as the user wants it
+    double inClipTrackIn = 0, inClipTrackOut = 0;  // the item's own: the film may end before
     double lmsLeftTrim = 0, lmsRightTrim = 0;
     // Of the other half of a cut.
     double startTimeOfTrackForCurrentSplitDeleteObj = 0;

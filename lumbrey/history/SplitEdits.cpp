@@ -20,8 +20,8 @@ Values ofOtherHalf() {
             {&Record::lmsRightTrimForSplit, &Item::clipTrimout, &Item::setClipTrimout},
             {[](Record& record, const Item& item) {
                  record.timesForSplit = timesOf(item);
-                 record.startTimeOfTrackForCurrentSplitDeleteObj = record.timesForSplit.in;
-                 record.endTimeOfTrackForCurrentSplitDeleteObj = record.timesForSplit.out;
+                 record.startTimeOfTrackForCurrentSplitDeleteObj = item.clipInTrackIn();
+                 record.endTimeOfTrackForCurrentSplitDeleteObj = item.clipInTrackOut();
                  record.spliteDeleteKeyFrameAniamtionModelArray = copiesOf(item.keyFrameArray());
              },
              [](const Record& record, Item& item) {
@@ -98,7 +98,7 @@ void noteCutSound(Record& record, const Clip& clip, Film& film) {
     record.lmsRightTrim = second->clipTrimout();
     record.endTimeOfTrack = second->clipInTrackOut();
     record.audioFadeOut = second->audioFadeout();
-    record.inClipTrackOut = second->inClipTrackOut;
+    record.inClipTrackOut = second->ownTrackOut();
 }
 
 }  // namespace

@@ -6,11 +6,13 @@
 
 namespace lumbrey {
 
+inline constexpr double kOpenEnd = double(INT64_MAX) / 1e6;  // of what lasts as long as the film
+
 // The session counts in seconds, the engine in microseconds. A time that came from the engine goes
 // back to it unchanged, which the hundredth sees to, and so does an end that is open.
 inline int64_t microseconds(double seconds) {
-    constexpr double kLongest = 1e9, kOpen = double(INT64_MAX) / 1e6;
-    if (seconds == kOpen) return INT64_MAX;
+    constexpr double kLongest = 1e9;
+    if (seconds == kOpenEnd) return INT64_MAX;
     return std::isnan(seconds)
                ? 0
                : int64_t(std::floor(std::clamp(seconds, -kLongest, kLongest) * 1e6 + 0.01));

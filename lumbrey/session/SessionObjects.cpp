@@ -205,11 +205,9 @@ void remove(std::shared_ptr<Object>& object) {
 
 void JqPlayerManager::disconnect(JqPlayerClip& clip) {
     const double trimIn = clip.clipTrimin(), trimOut = clip.clipTrimout();
-    const double in = clip.clipInTrackIn(), out = clip.clipInTrackOut();
+    const double in = clip.ownTrackIn(), out = clip.ownTrackOut();
     clip.inClipTrackTrimIn = trimIn, clip.inClipTrackTrimOut = trimOut;
-    // The engine ends sounds where the film ends for now; the user's own times come before its.
-    if (clip.isOnMainTrack() || clip.inClipTrackIn == 0) clip.inClipTrackIn = in;
-    if (clip.isOnMainTrack() || clip.inClipTrackOut == 0) clip.inClipTrackOut = out;
+    clip.inClipTrackIn = in, clip.inClipTrackOut = out;
     clip.isCopy = true;  // from here on, these are its times
 
     for (const Clip& mosaic : clip.aiMosaicArray) disconnect(*mosaic);

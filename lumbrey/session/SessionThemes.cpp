@@ -167,8 +167,9 @@ void JqPlayerManager::themeUpdateOverlay() {
          {&fxArray, &stickerArray, &drawingStickerArray, &subTitleArray, &dynSubTitleArray,
           &fxSubTitleArray, &overlayVideoArray, &mosaicArray})
         for (const Clip& clip : *list) {
-            const double length = clip->duration();
-            clip->setClipInTrackIn(std::max(clip->clipInTrackIn() + change, 0.0));
-            clip->setClipInTrackOut(clip->clipInTrackIn() + length);
+            const double in = clip->ownTrackIn(), out = clip->ownTrackOut();
+            const double begin = std::max(in + change, 0.0);
+            clip->setClipInTrackIn(begin);
+            clip->setClipInTrackOut(out == kOpenEnd ? out : begin + out - in);
         }
 }

@@ -59,11 +59,12 @@ struct EditedFilm {
                                    : isFilm                        ? Session::media('g')
                                                                    : picture({1, 1, 1, 1}));
     }
+    static constexpr int kOpen = 2;  // the row of items that last as long as the film
     static void place(const Clip& item, int row) {
         const int kind = item->mediaType;
         if (item->isOnMainTrack()) return;
         item->setClipInTrackIn(row * 1.5);
-        item->setClipInTrackOut(row * 1.5 + 1);
+        if (row != kOpen) item->setClipInTrackOut(row * 1.5 + 1);
         item->setClipText("W" + std::to_string(row));
         item->setClipSizeToZero({0.2, 0.2});
         item->setClipPositionToZero({0.06 * (kind - 5), 0.2 + 0.1 * (kind % 3)});
