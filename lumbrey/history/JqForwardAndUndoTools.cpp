@@ -120,6 +120,7 @@ namespace {
 
 void noteMove(Record& record, const Clip& item, const JqForwardAndUndoTools::Place& from,
               const JqForwardAndUndoTools::Place& to, JqPlayerManager& film) {
+    if (!item) return;
     editOf(item->isOnMainTrack() ? Type::ClipIndexPathChange : Type::StickerIndexPathChange)
         ->note(record, item, film);
     record.toIndexFromTrack = to.index;
@@ -136,7 +137,7 @@ void noteMove(Record& record, const Clip& item, const JqForwardAndUndoTools::Pla
 
 void JqForwardAndUndoTools::recordeStickerIndexPathChangedWithCurrentMediaObj(
     const Clip& item, const Place& from, const Place& to, JqPlayerManager& film) {
-    const bool isClip = item->isOnMainTrack();
+    const bool isClip = item && item->isOnMainTrack();
     noteMove(*append(isClip ? Type::ClipIndexPathChange : Type::StickerIndexPathChange), item, from,
              to, film);
     tellOfEdit();
@@ -147,12 +148,8 @@ void JqForwardAndUndoTools::recordeTextToAudioChangeWithCurrentTextClip(
     bool needReloadIndex) {
     const Record record = append(Type::TextToAudio);
     record->isReloadTrackIndex = needReloadIndex;
-    record->modelArray = {std::make_shared<JqForwardAndUndoToolsModel>(),
-                          std::make_shared<JqForwardAndUndoToolsModel>()};
-    if (needReloadIndex)
-        noteMove(*record->modelArray[0], text, from, to, film);
-    else
-        editOf(Type::StickerIndexPathChange)->note(*record->modelArray[0], text, film);
+    editOf(Type::TextToAudio)->note(*record, text, film);
+    if (needReloadIndex) noteMove(*record->modelArray[0], text, from, to, film);
     noteItem(*record->modelArray[1], dub, film);
     tellOfEdit();
 }
@@ -177,14 +174,13 @@ void JqForwardAndUndoTools::undoToRecordeWithCurrentTimeline(JqPlayerManager& fi
     if (undoDataArray.empty()) return updateForwardAndUndoStatus();
     const Record step = undoDataArray.back();
     const int type = step->toolsType;
-    if (const Edit* edit = editOf(type)) {
-        if (!step->forwardModel) {
-            step->forwardModel = std::make_shared<JqForwardAndUndoToolsModel>();
-            if (edit->noteRedo) edit->noteRedo(*step->forwardModel, *step, film);
-            step->forwardModel->toolsType = type;
-        }
-        if (edit->undo) edit->undo(*step, *step->forwardModel, film);
+    const Edit* edit = editOf(type);
+    if (!step->forwardModel) {
+        step->forwardModel = std::make_shared<JqForwardAndUndoToolsModel>();
+        if (edit && edit->noteRedo) edit->noteRedo(*step->forwardModel, *step, film);
+        step->forwardModel->toolsType = type;
     }
+    if (edit && edit->undo) edit->undo(*step, *step->forwardModel, film);
     undoDataArray.pop_back();
     forwardDataArray.push_back(step);
     if (!undoDataArray.empty() && isPair(undoDataArray.back()->toolsType, type))

@@ -55,7 +55,10 @@ Edit moveToLane() {
 // A subtitle was spoken: two edits in one.
 Edit dubbing() {
     const Edit text = moveToLane(), dub = addition();
-    return {nullptr,
+    return {[=](Record& record, const Clip& subtitle, Film& film) {
+                record.modelArray = {std::make_shared<Record>(), std::make_shared<Record>()};
+                text.note(*record.modelArray[0], subtitle, film);
+            },
             [=](Record& redo, const Record& undo, Film& film) {
                 redo.isReloadTrackIndex = undo.isReloadTrackIndex;
                 redo.modelArray = {std::make_shared<Record>(), std::make_shared<Record>()};

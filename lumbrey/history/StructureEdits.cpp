@@ -9,11 +9,14 @@ namespace {
 
 // Clips were added, one or several in a row. Undo finds them by their place, and redo has them.
 //   A B  ->  A x y B        place 1, two clips
+// Where the host told of one before it was in the film, that one says where it is now.
 void noteAdded(Record& redo, const Record& undo, Film& film) {
     const int count = std::max(undo.splitAddObjAtIndex, 1);
     const Clips track = film.mainTrackVideoArray();
-    for (int i = std::max(undo.currentIndexFromTrack, 0);
-         i < int(track.size()) && int(redo.applyToAllArray.size()) < count; ++i)
+    const int first = undo.currentIndexFromTrack >= 0
+                          ? undo.currentIndexFromTrack
+                          : int(std::ranges::find(track, undo.deleteMediaObj) - track.begin());
+    for (int i = first; i < int(track.size()) && int(redo.applyToAllArray.size()) < count; ++i)
         if (!track[i]->mbCreateByTheme)
             noteItem(*redo.applyToAllArray.emplace_back(std::make_shared<Record>()), track[i],
                      film);
@@ -40,7 +43,9 @@ void leaveOut(const Record& added, Record& record) {
 
 Edit clipsAdded() {
     return ofMainTrack({[](Record& record, const Clip& clip, Film& film) {
-                            if (clip) notePlace(record, clip, film);
+                            if (!clip) return;
+                            notePlace(record, clip, film);
+                            record.deleteMediaObj = clip;
                         },
                         noteAdded,
                         [](Record& undo, Record& redo, Film& film) {

@@ -139,6 +139,9 @@ std::vector<Row> rows() {
     const Find themeText = one(&JqFilm::themeHTTextArray, Kind::kFxSubtitle);
     const Find transition = one(&JqFilm::transitionArray);
     const Find moving = one(&JqFilm::dynSubTitleArray), mosaic = one(&JqFilm::mosaicArray);
+    const Find openMusic = [](const JqPlayerManager& film) {
+        return film.musicArray.empty() ? nullptr : film.musicArray.back();
+    };
     const Find lastText = [](const JqPlayerManager& film) {
         return film.subTitleArray.empty() ? nullptr : film.subTitleArray.back();
     };
@@ -227,6 +230,13 @@ std::vector<Row> rows() {
         changed(Type::ClipRotate, clip, turn),
         changed(Type::ClipFlip, clip, [](auto& item) { item.setClipFlipType(1); }),
         added(Type::ClipCopy, Kind::kVideo),
+        // The host tells of the copy before it is in the film.
+        {Type::ClipCopy,
+         [](EditedFilm& f) {
+             const Clip copy = EditedFilm::make(Kind::kVideo);
+             f.history.recordeEveryThingChangedWithType(Type::ClipCopy, copy, f.film);
+             f.film.insertClip(copy, 2);
+         }},
         changed(Type::ClipRAndSEdit, clip,
                 [](auto& item) {
                     item.setInClipRect({0.1, 0.2, 0.5, 0.5});
@@ -259,6 +269,8 @@ std::vector<Row> rows() {
         added(Type::MusicCopy, Kind::kDub),
         changed(Type::MusicMetaphone, dub, changeVoice),
         removed(Type::MusicDelete, music),
+        removed(Type::MusicDelete, openMusic),
+        changed(Type::MusicTrim, openMusic, trim),
         removed(Type::MusicDelete, dub),
         changed(Type::MusicChangeDub, dub, changeVoice),
         changed(Type::MusicChangeDubForHS, dub, changeVoice),
@@ -537,6 +549,33 @@ TEST(History, BringsBackEveryKindOfEdit) {
         f->undo();
         f->history.cleanAllDataArray();
     }
+}
+
+// A host that tells of an edit without an item, and doesn't make it.
+TEST(History, LeavesTheFilmAloneWhereNothingWasEdited) {
+    EditedFilm f;
+    const Clip nobody;
+    const std::string start = f.archive();
+    const auto check = [&](const std::string& edit) {
+        f.undo();
+        f.redo();
+        f.undo();
+        EXPECT_EQ(difference(start, f.archive()), "") << edit;
+    };
+    for (int type = 0; type <= Type::FxAdjustParam + 1; ++type) {
+        f.history.recordeEveryThingChangedWithType(type, nobody, f.film);
+        check("kind " + std::to_string(type));
+    }
+    f.history.recordeStickerIndexPathChangedWithCurrentMediaObj(nobody, {}, {}, f.film);
+    check("moved");
+    for (const bool isMoved : {false, true}) {
+        f.history.recordeTextToAudioChangeWithCurrentTextClip(nobody, nobody, {}, {}, f.film,
+                                                              isMoved);
+        check("spoken");
+    }
+    const Clip stranger = EditedFilm::make(Kind::kSticker);
+    f.history.recordeEveryThingChangedWithType(Type::OverlayAdd, stranger, f.film);
+    check("never added");
 }
 
 // --- Long rows of edits by chance ---
