@@ -43,7 +43,8 @@ bool ChangeableMediaSource::setSrcPath(const std::string& path, SourceType type)
     if (anyKind && type == kSourceAudio) type = kSourceAV;  // a sound's ending rules no film out
     {
         std::shared_lock lock(lock_);
-        if (path == attributes_.path && type == attributes_.type) return false;
+        const bool isSame = path == attributes_.path && type == attributes_.type;
+        if (isSame && attributes_.raw.error.empty()) return false;  // else it may be there by now
     }
     std::shared_ptr<Source> source;
     if (const auto manager = manager_.lock()) {

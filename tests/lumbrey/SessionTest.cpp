@@ -374,6 +374,17 @@ TEST(Session, MosaicsThatFollowAPersonStayWithTheirFilm) {
     EXPECT_TRUE(session->pictureAt(0.8).rgba == covered);
 }
 
+// A film from the cloud arrives after its clip, at the place that was foreseen for it.
+TEST(Session, PlaysAFileThatComesLater) {
+    const auto session = Session::create();
+    const std::string path = temporaryFile("late.mp4");
+    const Clip clip = Session::item(Kind::kVideo, path);
+    session->film->insertClipAtLast(clip);
+    std::filesystem::copy_file(Session::media('g'), path);
+    clip->setClipFilePath(path);
+    EXPECT_EQ(session->story(), "g0 g5 g10 g15 ");
+}
+
 TEST(Session, ATemplatesValuesAreForNewItemsOnly) {
     const auto session = Session::create();
     JqPlayerManager& film = *session->film;
