@@ -31,6 +31,12 @@ std::vector<std::shared_ptr<JqKeyFrameModel>> keyFramesFrom(
     return rest;
 }
 
+// The engine has cut the trims. It doesn't know those of the second half while the file is missing.
+void noteCut(JqPlayerClip& first, JqPlayerClip& second) {
+    second.needUpdateData = false;
+    first.inClipTrackTrimOut = second.inClipTrackTrimIn = first.clipTrimout();
+}
+
 }  // namespace
 
 JqFilm::Clip JqPlayerManager::splitVideoClip(double time, const Clip& clip) {
@@ -41,7 +47,7 @@ JqFilm::Clip JqPlayerManager::splitVideoClip(double time, const Clip& clip) {
     const double begin = time - clip->clipInTrackIn();
     if (!videoTrack_->splitClip(index, microseconds(begin))) return nullptr;
 
-    second->needUpdateData = false;  // the engine has cut the trims
+    noteCut(*clip, *second);
     second->setKeyFrameArray(keyFramesFrom(begin, clip->keyFrameArray()));
     updateSingleClipData(videoTrack_->getClipByIndex(index + 1), second);
     renewAiMosaics(*second);
@@ -70,7 +76,7 @@ JqFilm::Clip JqPlayerManager::splitAudioClip(double time, const Clip& clip) {
     const bool isSplit = track->splitClip(index, microseconds(time - in));
     if (isSplit) {
         second->musicClip = track->getClipByIndex(index + 1);
-        second->needUpdateData = false;
+        noteCut(*clip, *second);
         second->inClipTrackIn = time;
         second->inClipTrackOut = out;
         second->setAudioFadein(false);

@@ -551,6 +551,40 @@ TEST(History, BringsBackEveryKindOfEdit) {
     }
 }
 
+// The second half has to open the file anew.
+TEST(History, BringsBackACutOfAFileThatIsGone) {
+    for (const int kind : {Kind::kVideo, Kind::kMusic}) {
+        SCOPED_TRACE(kind);
+        EditedFilm f;
+        const std::string path = temporaryFile("gone.mp4");
+        std::filesystem::copy_file(Session::media('g'), path);
+        const Clip item = Session::item(kind, path);
+        f.film.insertClipAtLast(item);
+        item->setClipTrimin(0.25);
+        item->setClipTrimout(1.75);
+        item->setSpeed(1.5);
+        if (kind == Kind::kMusic) item->setClipInTrackOut(item->clipInTrackIn() + 1);
+        std::filesystem::remove(path);
+        const std::string start = f.archive();
+
+        const double cut = middle(item);
+        if (kind == Kind::kVideo)
+            f.history.recordeEveryThingChangedWithType(Type::ClipSplit2, item, f.film);
+        const Clip second = kind == Kind::kVideo ? f.film.splitVideoClip(cut, item)
+                                                 : f.film.splitAudioClip(cut, item);
+        if (kind == Kind::kMusic)
+            f.history.recordeEveryThingChangedWithType(Type::MusicSplit, item, f.film);
+        ASSERT_TRUE(second);
+        EXPECT_NEAR(second->clipTrimin(), 1, 0.01);
+        EXPECT_NEAR(second->clipTrimout(), 1.75, 0.01);
+        const std::string edited = f.archive();
+        f.undo();
+        EXPECT_EQ(difference(start, f.archive()), "");
+        f.redo();
+        EXPECT_EQ(difference(edited, f.archive()), "");
+    }
+}
+
 // A host that tells of an edit without an item, and doesn't make it.
 TEST(History, LeavesTheFilmAloneWhereNothingWasEdited) {
     EditedFilm f;
