@@ -124,6 +124,8 @@ TEST_F(Export, HasThePictureOfTheShortestClips) {
         makeMedia("open.mp4", "-i " + temporaryFile("source.mp4") +
                                   " -f lavfi -t 4.2 -i sine -frames:v 112 -c:v libx264 "
                                   "-preset ultrafast -bf 3 -g 10 -x264-params open-gop=1");
+    // Its first key frame lies before its beginning.
+    const std::string cut = makeMedia("cut.mp4", "-ss 0.4 -i " + film + " -t 1 -c copy");
     context.timeline()->changeTlVideoSize(320, 180);
     const auto track = context.timeline()->insertVideoTrack(0, kVideoTrackMain);
     struct Case {
@@ -139,6 +141,8 @@ TEST_F(Export, HasThePictureOfTheShortestClips) {
         track->insertClip(film, -1, c.in, c.out)->setTrackDuration(100000, true);
         expected.insert(expected.end(), 3, c.number);
     }
+    track->insertClip(cut, -1, 10000, 15000)->setTrackDuration(100000, true);
+    expected.insert(expected.end(), 3, 12);
     const auto asked = setting("short.mp4");
     ASSERT_EQ(run(asked), "AVMuxerEnd");
     EXPECT_EQ(numbersIn(asked->path), expected);

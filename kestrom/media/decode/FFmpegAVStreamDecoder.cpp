@@ -84,6 +84,9 @@ int FFmpegAVStreamDecoder::sendInternal(const AVPacket* packet) {
     // pictures of H.264 for torn ones and keeps them. receiveWhole() tells them apart.
     const bool ends = !packet || packet->size == 0;
     if (ends && codec_->codec_id == AV_CODEC_ID_H264) codec_->flags |= AV_CODEC_FLAG_OUTPUT_CORRUPT;
+    // What is shown of a film that was cut behind a key frame follows that, though it stays hidden.
+    constexpr int kHiddenKey = AV_PKT_FLAG_KEY | AV_PKT_FLAG_DISCARD;
+    begun_ |= packet && (packet->flags & kHiddenKey) == kHiddenKey;
     if (!packet || !(packet->flags & kPacketPtsGuessed)) return avcodec_send_packet(codec_, packet);
     const AVPacketPtr untimed(av_packet_clone(packet));  // the decoder knows better
     if (!untimed) return AVERROR(ENOMEM);
@@ -97,7 +100,8 @@ int FFmpegAVStreamDecoder::receiveWhole(AVFrame* frame) {
     do {
         result = avcodec_receive_frame(codec_, frame);
         const bool mayBeTorn = codec_->flags & AV_CODEC_FLAG_OUTPUT_CORRUPT;
-        begun_ |= result >= 0 && (!mayBeTorn || frame->key_frame);
+        const bool key = frame->key_frame || frame->pict_type == AV_PICTURE_TYPE_I;
+        begun_ |= result >= 0 && (!mayBeTorn || key);
     } while (result >= 0 && !begun_);
     return result;
 }
