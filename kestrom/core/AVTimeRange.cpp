@@ -40,12 +40,12 @@ void AVTimeRange::expandRange(int64_t before, int64_t after) {
 }
 
 void AVTimeRange::shiftRange(int64_t offset) {
-    if (start_ != kUnboundedStart) start_ += offset;
-    if (end_ != kUnboundedEnd) end_ += offset;
+    if (start_ != kUnboundedStart) start_ = av_sat_add64(start_, offset);
+    if (end_ != kUnboundedEnd) end_ = av_sat_add64(end_, offset);
 }
 
 void AVTimeRange::moveToStart(int64_t start) {
-    if (end_ != kUnboundedEnd) end_ = start + (end_ - start_);
+    if (end_ != kUnboundedEnd) end_ = av_sat_add64(start, getDuration());
     start_ = start;
 }
 
