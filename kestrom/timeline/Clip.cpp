@@ -277,7 +277,9 @@ int64_t Clip::getMinDuration() const {
 int64_t Clip::getWorkDuration() const {
     {
         std::shared_lock lock(mutex_);
-        if (trackRange_.isOutForced()) return trackRange_.getRange().getRange().getDuration();
+        const AVTimeRange& range = trackRange_.getRange().getRange();
+        const bool isOpen = range.getEndUs() == kUnboundedEnd;
+        if (trackRange_.isOutForced() && !isOpen) return range.getDuration();
     }
     return hasMedia() ? source_.getRealDuration() : kCameraDuration;
 }

@@ -288,8 +288,8 @@ int64_t Track::getTimelineEnd() const {
     const int64_t end = effectiveRange_.getRange().getEndUs();
     if (end != kUnboundedEnd || clips_.items.empty()) return end;
     const Clip& loop = *clips_.items.back();
-    const int64_t round = loop.getTrackRange().getStartUs() + loop.getWorkDuration();
-    return timelineRange_.getStartUs() + std::max(round, layout_.end()[-2].longest);
+    const int64_t round = av_sat_add64(loop.getTrackRange().getStartUs(), loop.getWorkDuration());
+    return av_sat_add64(timelineRange_.getStartUs(), std::max(round, layout_.end()[-2].longest));
 }
 
 int64_t Track::getDuration() const {
