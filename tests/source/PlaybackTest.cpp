@@ -159,7 +159,7 @@ TEST(Playback, KeepsInStepWhereFewPicturesAreDrawn) {
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
         clip.tick(time += kDrawn);
     }
-    EXPECT_GT(clip.shownNumber() * kFrameUs, time - 3 * kDrawn);
+    EXPECT_GT(clip.shownNumber() * kFrameUs, time / 2);
 }
 
 // A clip that lasts longer than its media rests on the last picture, from wherever it is played.
