@@ -76,8 +76,8 @@ private:
 
     const bool reuse_;
     std::mutex controlMutex_;  // one start or stop at a time; taken before stateMutex_
-    // Ready once the thread is gone. Nobody has to join it: until then its stack would stay, and
-    // the clips that a long film has played would keep hundreds of them.
+    // Ready once the thread is gone. The thread is detached: one that has ended but waits to be
+    // joined keeps its stack, and the clips that a long film has played would keep hundreds.
     std::future<void> ended_;
     std::mutex stateMutex_;  // makes decisions that read both flags atomic
     std::atomic<bool> quit_{true};

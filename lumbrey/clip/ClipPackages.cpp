@@ -35,7 +35,7 @@ void JqPlayerClip::configJsonModelWithDir(const std::string& path) {
 void JqPlayerClip::initFXJsonWithFolderPath(const std::string& folder) {
     setClipFilePath(folder);
     checkBestVideofxFilePath(folder);
-    if (mediaType == Kind::kFxSubtitle || mediaType == Kind::kTextWatermark)
+    if (isTemplateText())
         readTextPackage(folder);
     else if (mediaType == Kind::kFx || mediaType == Kind::kMosaic)
         fileExists(folder + "/sound.json") ? readFxPackage(folder) : readFxTemplate(folder);

@@ -86,7 +86,7 @@ void JqPlayerClip::setClipRotate(double degrees) {
 
 void JqPlayerClip::setClipAlpha(double alpha) {
     clipAlpha = alpha;
-    if (mediaType == Kind::kFxSubtitle || mediaType == Kind::kTextWatermark)
+    if (isTemplateText())
         fadeTemplateText();
     else if (mediaType != Kind::kFx && mediaType != Kind::kMosaic)
         placed().setAlpha(float(alpha));

@@ -81,9 +81,8 @@ void JqPlayerClip::setTextFontFilePath(const std::string& path) {
 
 void JqPlayerClip::setTextFontSize(double size) {
     textFontSize = size;
-    const bool isTemplate = mediaType == Kind::kFxSubtitle || mediaType == Kind::kTextWatermark;
-    if (isTemplate && themeEngineType == 3) return;  // knows its own
-    text().setTextFontSize(float(size * (isTemplate ? 2 : 5)));
+    if (isTemplateText() && themeEngineType == 3) return;  // knows its own
+    text().setTextFontSize(float(size * (isTemplateText() ? 2 : 5)));
 }
 
 void JqPlayerClip::setTextColor(Color color) {
@@ -98,8 +97,7 @@ void JqPlayerClip::showTextColor() {
 
 // Templates know no other transparency of a text than that of its colors.
 lumbrey::Color JqPlayerClip::fadedInTemplate(lumbrey::Color color) const {
-    const bool isTemplate = mediaType == Kind::kFxSubtitle || mediaType == Kind::kTextWatermark;
-    if (isTemplate) color.w *= float(clipAlpha());
+    if (isTemplateText()) color.w *= float(clipAlpha());
     return color;
 }
 

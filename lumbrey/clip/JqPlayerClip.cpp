@@ -48,6 +48,10 @@ bool JqPlayerClip::isPictureInPicture() const {
     return mediaType == Kind::kPipVideo || mediaType == Kind::kPipImage;
 }
 
+bool JqPlayerClip::isTemplateText() const {
+    return mediaType == Kind::kFxSubtitle || mediaType == Kind::kTextWatermark;
+}
+
 bool JqPlayerClip::isMediaSticker() const {
     return mediaType == Kind::kSticker || mediaType == Kind::kDrawing ||
            mediaType == Kind::kWatermark || mediaType == Kind::kImageWatermark;

@@ -474,6 +474,7 @@ private:
     bool isPictureInPicture() const;
     bool plays() const;
     bool playsMedia() const;
+    bool isTemplateText() const;
     bool isMediaSticker() const;  // stickers, drawings and watermarks with a file
 
     // Bring stored values to the engine.

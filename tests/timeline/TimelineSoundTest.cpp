@@ -91,6 +91,8 @@ TEST_F(TimelineSoundTest, AFilmOfSoundAloneIsAsLongAsItsSound) {
     EXPECT_EQ(timeline->getDuration(), 2 * kSecond);
     clip->setLoop(true);  // one round, or it would never end
     EXPECT_EQ(timeline->getDuration(), 2 * kSecond);
+    clip->setTrackOutPoint(kUnboundedEnd, true);  // the user wants it to last as long as the film
+    EXPECT_EQ(timeline->getDuration(), 2 * kSecond);
     timeline->insertAudioTrack(-1)->insertClip(fixture("audio_only.m4a"), -1, 0, 2500000);
     EXPECT_EQ(timeline->getDuration(), 2500000);
 }
