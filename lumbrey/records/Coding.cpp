@@ -77,9 +77,9 @@ Json::Value listOf(std::initializer_list<double> numbers) {
     return list;
 }
 
-template <size_t count>
-std::optional<std::array<double, count>> readList(const Json::Value& json) {
-    std::array<double, count> numbers;
+template <size_t count, class Number = double>
+std::optional<std::array<Number, count>> readList(const Json::Value& json) {
+    std::array<Number, count> numbers;
     if (!json.isArray() || json.size() != count) return {};
     for (Json::ArrayIndex i = 0; i < count; ++i)
         if (!readNumber(json[i], numbers[i])) return {};
@@ -159,13 +159,13 @@ bool fromJson(const Json::Value& json, ObjectReader&, Rect& value) {
     return list.has_value();
 }
 bool fromJson(const Json::Value& json, ObjectReader&, Color& value) {
-    const auto list = readList<4>(json);
-    if (list) value = {float((*list)[0]), float((*list)[1]), float((*list)[2]), float((*list)[3])};
+    const auto list = readList<4, float>(json);
+    if (list) value = {(*list)[0], (*list)[1], (*list)[2], (*list)[3]};
     return list.has_value();
 }
 bool fromJson(const Json::Value& json, ObjectReader&, IndexPath& value) {
-    const auto list = readList<2>(json);
-    if (list) value = {int((*list)[0]), int((*list)[1])};
+    const auto list = readList<2, int>(json);
+    if (list) value = {(*list)[0], (*list)[1]};
     return list.has_value();
 }
 

@@ -60,8 +60,10 @@ TEST(Records, SurviveTheArchive) {
 // What a draft lacks is zero, not what a new clip has there.
 TEST(Records, MissingValuesAreZero) {
     const auto clip = JqPlayerClip::create();
-    ASSERT_TRUE(lumbrey::unarchive(R"({"objects": [{"clipAlpha": "high", "speed": 2}]})", *clip));
+    ASSERT_TRUE(lumbrey::unarchive(
+        R"({"objects": [{"clipAlpha": "high", "indexPath": [1e300, 0], "speed": 2}]})", *clip));
     EXPECT_EQ(clip->clipAlpha(), 0);
+    EXPECT_FALSE(clip->indexPath) << "no int is so large";
     EXPECT_EQ(clip->speed(), 2);
     EXPECT_FALSE(clip->audioSwtich());
     EXPECT_EQ(lumbrey::archive(*JqPlayerClip::initWithFromeAssetLibrary(false)),
