@@ -2,6 +2,8 @@
 
 #include <syslog.h>
 
+#include <utility>
+
 #include "kestrom/app/KestromEnvironment.h"
 
 std::shared_ptr<JqAudioConvertManager> JqAudioConvertManager::init() {
@@ -58,5 +60,5 @@ void JqAudioConvertManager::onJobEvent(const std::shared_ptr<UxJobRunner>&, bool
 // The host may start the next file when it hears of the end.
 void JqAudioConvertManager::finish(bool converted) {
     audioConv_ = nullptr;
-    if (const auto complete = block_) complete(converted);
+    if (const auto complete = std::exchange(block_, nullptr)) complete(converted);
 }
