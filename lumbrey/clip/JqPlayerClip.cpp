@@ -160,8 +160,7 @@ void JqPlayerClip::syncData() {
            "overlayMaskRectSize", "overlayMaskGradient", "overlayMaskRotation"});
     applyBackground();
 
-    apply({"contrast", "luminance", "saturation", "sharpness", "hue", "temperature", "highlight",
-           "shadows", "vignette"});
+    applyColors();
     applyFilter();
     applyMatting();
     for (const auto& parameter : paramAdjustArray) fxAdjustParamWithParamModel(*parameter);
