@@ -69,6 +69,9 @@ void bringBackRows(const Record& record, const Film& film);
 // --- What follows the main track: transitions, and a theme, which has something for each clip ---
 
 void noteFollowers(Record& record, const Film& film);
+// Makes the theme anew, with the header and tail that the record has. The user's transitions go;
+// the next one brings them back.
+void reloadTheme(const Record& record, Film& film);
 void bringBackFollowers(const Record& record, Film& film, bool hasTrackChanged);
 // An edit that they follow.
 Edit ofMainTrack(const Edit& edit);

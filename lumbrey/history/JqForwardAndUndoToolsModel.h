@@ -177,6 +177,8 @@ struct JqForwardAndUndoToolsModel {
     // When the theme's own items are seen, in the order of themeHTTextArray, and the user's
     // overlays.
     std::vector<Times> themeTimes, overlayTimes;
+    // The header and tail that the theme then had, as the user changed them.
+    std::vector<std::shared_ptr<JqPlayerClip>> themeClipArray;
     // The clips that show no look of the theme: the user chose another one after the theme.
     std::vector<std::shared_ptr<JqPlayerClip>> ownLookArray;
 

@@ -36,7 +36,7 @@ bool shows(const JqPlayerClip& item, const Record& text) {
 
 void reload(const Record& items, Film& film) {
     if (!film.themeModel) return;
-    film.reloadCurrentTheme(film.themePath, true);
+    reloadTheme(items, film);
     for (const auto& text : items.modelArray)
         for (const Clip& item : film.themeHTTextArray)
             if (shows(*item, *text))

@@ -103,39 +103,38 @@ void noteFollowers(Record& record, const Film& film) {
     }
     record.themeTimes = timesOf(film.themeHTTextArray);
     record.mainTrackCount = int(film.mainTrackVideoArray().size());
+    for (const Clip& clip : film.themeHeadandTailArray)
+        record.themeClipArray.push_back(clip->copy());
     record.ownLookArray = film.videoArray;
     std::erase_if(record.ownLookArray, [](const Clip& clip) { return clip->showsThemeFilter(); });
 }
 
-// The user's transitions come first: a theme adds its own where there are none, and the rest of it
-// is as long as the film then is.
+void reloadTheme(const Record& record, Film& film) {
+    for (const Clip& shown : Clips(film.transitionArray)) film.removeTransitionClip(shown);
+    film.reloadCurrentTheme(film.themePath, true);
+    for (const Clip& made : Clips(film.themeHeadandTailArray)) film.removeClip(made);
+    for (const Clip& clip : record.themeClipArray)
+        film.insertClip(clip->copy(), clip->isThemeHeader ? 0 : -1);
+}
+
+// Only a theme can make its transitions, and it makes all of them. The user's replace some.
 void bringBackFollowers(const Record& record, Film& film, bool hasTrackChanged) {
     const Clips& wanted = record.transitionObjArray;
     const std::vector<int>& places = record.transitionIndexArray;
     const auto isThemes = [&](const Clip& transition) {
         return transition && film.themeModel && transition->mbCreateByTheme;
     };
-    const auto removeOthers = [&] {
-        for (const Clip& shown : Clips(film.transitionArray))
-            if (std::ranges::find(places, shown->clipTransitionIndex) == places.end())
-                film.removeTransitionClip(shown);
-    };
-    removeOthers();
     bool isThemeComplete = !hasTrackChanged;
-    for (size_t i = 0; i < wanted.size(); ++i) {
-        const Clip shown = transitionAfter(places[i], film);
-        if (shown == wanted[i] || (isThemes(shown) && isThemes(wanted[i]))) continue;
-        if (!isThemes(wanted[i])) {
+    for (size_t i = 0; i < wanted.size(); ++i)
+        if (isThemes(wanted[i]) && !isThemes(transitionAfter(places[i], film)))
+            isThemeComplete = false;
+    if (film.themeModel && !isThemeComplete) reloadTheme(record, film);
+    for (const Clip& shown : Clips(film.transitionArray))
+        if (std::ranges::find(places, shown->clipTransitionIndex) == places.end())
+            film.removeTransitionClip(shown);
+    for (size_t i = 0; i < wanted.size(); ++i)
+        if (!isThemes(wanted[i]) && transitionAfter(places[i], film) != wanted[i])
             insert(wanted[i], places[i], film);
-            continue;
-        }
-        if (shown) film.removeTransitionClip(shown);
-        isThemeComplete = false;
-    }
-    if (!isThemeComplete && film.themeModel) {
-        film.reloadCurrentTheme(film.themePath, true);
-        removeOthers();
-    }
     for (const Clip& clip : record.ownLookArray)
         if (clip->showsThemeFilter()) clip->removeThemeFilter();
 

@@ -153,6 +153,7 @@ struct EditedFilm {
         item->startReverseVideoClip();
         EXPECT_TRUE(session->waitFor([&] { return isReversed; }));
     }
+    size_t steps() const { return history.undoDataArray.size(); }
     void undo() {
         history.undoToRecordeWithCurrentTimeline(film, [&](const auto& step) { complete(*step); });
     }

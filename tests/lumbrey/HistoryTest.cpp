@@ -70,9 +70,9 @@ Row inTheme(Row row) {
 Row onThemed(const Row& row) {
     return {row.type,
             [edit = row.edit](EditedFilm& f) {
-                const size_t steps = f.history.undoDataArray.size();
+                const size_t steps = f.steps();
                 edit(f);
-                if (f.film.themeModel && f.history.undoDataArray.size() > steps)
+                if (f.film.themeModel && f.steps() > steps)
                     f.film.reloadCurrentTheme(f.film.themePath);
             },
             true};
@@ -138,6 +138,7 @@ std::vector<Row> rows() {
     const Find fxText = one(&JqFilm::fxSubTitleArray), fx = one(&JqFilm::fxArray);
     const Find themeText = one(&JqFilm::themeHTTextArray, Kind::kFxSubtitle);
     const Find transition = one(&JqFilm::transitionArray);
+    const Find themeClip = one(&JqFilm::themeHeadandTailArray);
     const Find moving = one(&JqFilm::dynSubTitleArray), mosaic = one(&JqFilm::mosaicArray);
     const Find openMusic = [](const JqPlayerManager& film) {
         return film.musicArray.empty() ? nullptr : film.musicArray.back();
@@ -421,7 +422,7 @@ std::vector<Row> rows() {
                       item, {0, {section + 1, row}, item->clipInTrackIn(), item->clipInTrackOut()},
                       {0, {section + 2, row}, 1, 2}, f.film);
                   f.moveRows(Kind::kSticker, {section, row + 1}, -1);
-                  const int ownLane = 100 + int(f.history.undoDataArray.size());
+                  const int ownLane = 100 + int(f.steps());
                   item->indexPath = lumbrey::IndexPath{ownLane, 0};
                   item->setClipInTrackIn(1);
                   item->setClipInTrackOut(2);
@@ -512,6 +513,9 @@ std::vector<Row> rows() {
         inTheme(changed(Type::ThemeOverlayEditFont, themeText,
                         [](auto& item) { item.setTextFontSize(20 * amount(1)); })),
         inTheme(changed(Type::ThemeOverlayEditTextColor, themeText, paint)),
+        inTheme(changed(Type::ClipDuration, themeClip, lengthen)),
+        inTheme(told(Type::ClipDelete, themeClip,
+                     [](EditedFilm& f, const Clip& item) { f.film.removeClip(item); })),
         onThemed(removed(Type::ClipDelete, clip)),
         onThemed(added(Type::ClipAddClip, Kind::kImage)),
         onThemed(changed(Type::ClipTrim, clip, trim)),
@@ -536,7 +540,7 @@ TEST(History, BringsBackEveryKindOfEdit) {
         const std::string edited = f->archive();
         const auto editedFrame = f->frame();
         EXPECT_NE(edited, start);
-        const size_t steps = f->history.undoDataArray.size();
+        const size_t steps = f->steps();
         for (int round = 0; round < 2; ++round) {
             f->undo();
             EXPECT_EQ(difference(start, f->archive()), "");
@@ -544,10 +548,47 @@ TEST(History, BringsBackEveryKindOfEdit) {
             f->redo();
             EXPECT_EQ(difference(edited, f->archive()), "");
             EXPECT_TRUE(editedFrame == startFrame || round > 0 || f->frame() == editedFrame);
-            EXPECT_EQ(f->history.undoDataArray.size(), steps);
+            EXPECT_EQ(f->steps(), steps);
         }
         f->undo();
         f->history.cleanAllDataArray();
+    }
+}
+
+// The theme's header is the user's to change and to remove: a host needn't make the theme anew.
+TEST(History, KeepsAHeaderAsTheUserHasIt) {
+    EditedFilm f(true);
+    const auto first = [&] { return f.film.videoArray[0]; };
+    const auto header = [&] { return f.film.mainTrackVideoArray().front(); };
+    const auto trim = [&] { first()->setClipTrimin(f.steps() * 0.1); };
+    const std::tuple<int, std::function<Clip()>, std::function<void()>> edits[] = {
+        {Type::ClipTrim, first, trim},
+        {Type::TransitionChange, [] { return nullptr; },
+         [&] { f.film.addTransition(EditedFilm::join("other"), 0); }},
+        {Type::ClipDuration, header, [&] { header()->setMinDuration(2.5); }},
+        {Type::BackgroundChange, header,
+         [&] {
+             header()->setBkColor(lumbrey::Color{1, 0, 0, 1});
+         }},
+        {Type::ClipTrim, first, trim},
+        {Type::ClipDelete, header, [&] { f.film.removeClip(header()); }},
+        {Type::ClipTrim, first, trim},
+    };
+    std::vector<std::string> states{f.archive()};
+    for (const auto& [type, item, edit] : edits) {
+        f.history.recordeEveryThingChangedWithType(type, item(), f.film);
+        edit();
+        states.push_back(f.archive());
+    }
+    for (int round = 0; round < 2; ++round) {
+        while (f.steps() > 0) {
+            f.undo();
+            EXPECT_EQ(difference(states[f.steps()], f.archive()), "") << "undo to " << f.steps();
+        }
+        while (!f.history.forwardDataArray.empty()) {
+            f.redo();
+            EXPECT_EQ(difference(states[f.steps()], f.archive()), "") << "redo to " << f.steps();
+        }
     }
 }
 
@@ -658,7 +699,7 @@ std::string play(const std::vector<unsigned>& draws, bool looks) {
     };
     std::map<size_t, State> states;  // by the number of steps that can be undone
     const auto note = [&](const std::string& edit) {
-        const size_t steps = f.history.undoDataArray.size();
+        const size_t steps = f.steps();
         const bool isTenth = looks && (draws.size() < 20 || states.size() % 10 == 0);
         const auto frame = isTenth ? f.frame() : std::vector<uint8_t>();
         states[steps] = {f.archive(), frame, edit};
@@ -667,10 +708,10 @@ std::string play(const std::vector<unsigned>& draws, bool looks) {
     note("");
     isRandom = true;
     for (const unsigned draw : draws) {
-        const size_t before = f.history.undoDataArray.size();
+        const size_t before = f.steps();
         const Row& row = drawEdit(draw);
         row.edit(f);
-        if (f.history.undoDataArray.size() == before) continue;
+        if (f.steps() == before) continue;
         if (isFollowedByTheme(row.type) ||
             isFollowedByTheme(f.history.undoDataArray.back()->toolsType))
             f.film.reloadCurrentTheme(f.film.themePath);
@@ -679,7 +720,7 @@ std::string play(const std::vector<unsigned>& draws, bool looks) {
     isRandom = false;
 
     const auto compare = [&](const char* direction) -> std::string {
-        const auto known = states.find(f.history.undoDataArray.size());
+        const auto known = states.find(f.steps());
         if (known == states.end()) return "";
         const State& state = known->second;
         std::string change = difference(state.archive, f.archive());
