@@ -103,9 +103,11 @@ KGL::Extent2D VideoNormalizeEffect::getShownSize(VideoCommRenderEnv& env,
     const Eigen::Matrix4f& matrix = place(env, info, picture).getMatrix();
     // What doesn't cover the canvas may lie on its own picture, enlarged.
     if (info.opaque) return matrix.isIdentity() ? info.target->size : KGL::Extent2D{};
-    const KGL::Extent2D shown{
-        uint32_t(std::lround(matrix.col(0).head<2>().norm() * info.target->size.width)),
-        uint32_t(std::lround(matrix.col(1).head<2>().norm() * info.target->size.height))};
+    const Eigen::Array2f pixels(float(info.target->size.width), float(info.target->size.height));
+    const auto side = [&](int axis) {
+        return uint32_t(std::lround((matrix.col(axis).head<2>().array() * pixels).matrix().norm()));
+    };
+    const KGL::Extent2D shown{side(0), side(1)};
     // Drawing reads four texels a pixel: of a picture so much smaller it would miss some.
     const bool small = shown.width * 2 <= picture.width && shown.height * 2 <= picture.height;
     return small && !isScaleAnimated() ? limitMinSize(shown, 4) : KGL::Extent2D{};

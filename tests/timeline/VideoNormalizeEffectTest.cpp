@@ -76,6 +76,8 @@ TEST_F(VideoNormalizeEffectTest, TellsTheSizeThatNeedsNoScaling) {
     EXPECT_EQ(shownSize(true, 1, {320, 80}), none);  // lies on its own blurred picture
     EXPECT_EQ(shownSize(false, 0.25f, {180, 320}), (KGL::Extent2D{24, 40}));
     EXPECT_EQ(shownSize(false, 0.8f, {90, 160}), none);
+    effect_.setVec4Val("rotate", {90, 0, 0, -1});
+    EXPECT_EQ(shownSize(false, 0.25f, {180, 320}), (KGL::Extent2D{24, 40})) << "turned";
     effect_.setVec2Val("scale", {0.5f, 0.5f}, 0);
     EXPECT_EQ(shownSize(false, 0.25f, {180, 320}), none);  // another one for each frame
 }
