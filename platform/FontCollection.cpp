@@ -1,6 +1,10 @@
 #include "platform/FontCollection.h"
 
+#include <fontconfig/fontconfig.h>
+
+#include <algorithm>
 #include <cstdlib>
+#include <memory>
 
 #include "platform/Fonts.h"
 #include "skia/core/SkGraphics.h"
@@ -17,6 +21,29 @@ int distance(const SkTypeface& typeface, SkFontStyle wanted) {
 // The first where both are as near; null only without either.
 sk_sp<SkTypeface> nearer(sk_sp<SkTypeface> a, sk_sp<SkTypeface> b, SkFontStyle wanted) {
     return !a || (b && distance(*b, wanted) < distance(*a, wanted)) ? b : a;
+}
+
+template <auto destroy>
+struct Destroyer {
+    void operator()(auto* object) const { destroy(object); }
+};
+
+// Skia asks the machine for families only.
+sk_sp<SkTypeface> openByPostScriptName(SkFontMgr& machine, const std::string& name) {
+    const std::unique_ptr<FcPattern, Destroyer<FcPatternDestroy>> wanted(
+        FcPatternBuild(nullptr, FC_POSTSCRIPT_NAME, FcTypeString, name.c_str(), nullptr));
+    const std::unique_ptr<FcObjectSet, Destroyer<FcObjectSetDestroy>> asked(
+        FcObjectSetBuild(FC_FILE, FC_INDEX, nullptr));
+    const std::unique_ptr<FcFontSet, Destroyer<FcFontSetDestroy>> fonts(
+        FcFontList(nullptr, wanted.get(), asked.get()));
+    FcChar8* file = nullptr;
+    int index = 0;
+    if (!fonts || fonts->nfont == 0 ||
+        FcPatternGetString(fonts->fonts[0], FC_FILE, 0, &file) != FcResultMatch ||
+        FcPatternGetInteger(fonts->fonts[0], FC_INDEX, 0, &index) != FcResultMatch) {
+        return nullptr;
+    }
+    return machine.makeFromFile(reinterpret_cast<const char*>(file), index);
 }
 
 }  // namespace
@@ -59,6 +86,7 @@ sk_sp<SkTypeface> FontCollection::findLocked(const std::string& name, SkFontStyl
     if (added) {
         const char* family = name.empty() ? nullptr : name.c_str();
         entry->second.reset(machine_->matchFamilyStyle(family, style));
+        if (!entry->second && family) entry->second = openByPostScriptName(*machine_, name);
     }
     return nearer(nearest, entry->second, style);
 }
@@ -66,11 +94,16 @@ sk_sp<SkTypeface> FontCollection::findLocked(const std::string& name, SkFontStyl
 sk_sp<SkTypeface> FontCollection::find(const std::string& name, SkFontStyle style) {
     std::lock_guard lock(mutex_);
     auto typeface = findLocked(name, style);
-    if (!typeface || distance(*typeface, style) == 0) return typeface;
-    // A PostScript name stands for one style; its family may have the other.
+    if (!typeface) return typeface;
+    // A PostScript name stands for one style, which is kept; its family may have more of it.
+    const SkFontStyle own = typeface->fontStyle();
+    const bool bold = style.weight() > SkFontStyle::kNormal_Weight;
+    const SkFontStyle wanted(bold ? std::max(own.weight(), style.weight()) : own.weight(),
+                             own.width(), typeface->isItalic() ? own.slant() : style.slant());
+    if (distance(*typeface, wanted) == 0) return typeface;
     SkString family;
     typeface->getFamilyName(&family);
-    return nearer(typeface, findLocked(family.c_str(), style), style);
+    return nearer(typeface, findLocked(family.c_str(), wanted), wanted);
 }
 
 sk_sp<SkTypeface> FontCollection::open(const std::string& path) {

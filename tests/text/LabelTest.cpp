@@ -68,4 +68,10 @@ TEST(Fonts, AreKnownByTheirOwnNamesOnceRegistered) {
     EXPECT_FALSE(fonts.getFont().isEmbolden());
     fonts.setFontName("nobody's");
     EXPECT_EQ(family(), "Noto Serif");
+
+    // One of the machine's, in the style that it is named for.
+    fonts.setBold(false);
+    fonts.setFontName("NotoSansHebrew-Bold");
+    EXPECT_EQ(family(), "Noto Sans Hebrew");
+    EXPECT_TRUE(fonts.getFont().getTypeface()->isBold());
 }
