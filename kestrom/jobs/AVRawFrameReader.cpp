@@ -193,6 +193,7 @@ std::string AVRawFrameReader::getVideoFilterDesc(const AVFrame* frame) const {
     const auto add = [&filters](const std::string& filter) {
         if (filter != "null") appendFilterString(filters, ",", filter);
     };
+    add(options_.rhythm);
     const AVRational rate = wantedFormat_.frameRate;
     if (options_.convertFps && rate.num > 0 && rate.den > 0) {
         const int fps = std::min(rate.num / rate.den, kHighestFps);

@@ -4,8 +4,24 @@
 
 #include "kestrom/core/ExportDefaults.h"
 #include "kestrom/core/SizeUtils.h"
+#include "kestrom/core/StringUtils.h"
 
 namespace duzevuzuve {
+namespace {
+
+constexpr int kHighestFps = 60;
+
+// Whoever stored 29.97 as 29 wants no picture left out.
+bool isOwnRate(int fps, const MediaInfo& info) {
+    return fps < 1 || fps == int(info.frameRate);
+}
+
+// A picture of MPEG-2 that comes later than the next step must be repeated until then.
+bool hasNoGaps(VideoFormatID format) {
+    return get_videoconverter_codec_id(format) == AV_CODEC_ID_MPEG2VIDEO;
+}
+
+}  // namespace
 
 void checkVideoEncSizeFPSFromMediaInfo(VideoEncSetting& setting, const MediaInfo& info,
                                        int maxFps) {
@@ -25,7 +41,11 @@ void checkVideoEncSizeFPSFromMediaInfo(VideoEncSetting& setting, const MediaInfo
 }
 
 void fitVideoEncSetting(VideoEncSetting& setting, const MediaInfo& info, VideoFormatID format) {
-    checkVideoEncSizeFPSFromMediaInfo(setting, info, 60);
+    if (isOwnRate(setting.framerate, info)) setting.framerate = 0;
+    checkVideoEncSizeFPSFromMediaInfo(setting, info, kHighestFps);
+    constexpr int kMpeg2Rates[] = {24, 25, 30, 50, kHighestFps};
+    if (hasNoGaps(format))
+        setting.framerate = *std::ranges::lower_bound(kMpeg2Rates, setting.framerate);
     if (format == kVideoRm) {
         const KGL::Extent2D size =
             zoomResolution({uint32_t(setting.width), uint32_t(setting.height)}, {1280, 720}, true);
@@ -44,7 +64,29 @@ void fitVideoEncSetting(VideoEncSetting& setting, const MediaInfo& info, VideoFo
     setting.checkBitrate();
     if (format == kVideoRm) setting.swbitrate /= 2;
     if (setting.maxbframes < 1) setting.maxbframes = info.videoDelay < 1 ? 1 : 2;
-    if (!takesBFrames(format)) setting.maxbframes = 0;
+    // AVI says when to decode a picture, and lets players guess when to show it.
+    const bool guessed = get_videoconverter_muxer_name(format) == "avi" && !info.steadyRate;
+    if (guessed || !takesBFrames(format)) setting.maxbframes = 0;
+}
+
+std::string getRhythmFilter(int askedFps, const VideoEncSetting& fitted, const MediaInfo& info,
+                            VideoFormatID format) {
+    const bool own = isOwnRate(askedFps, info), counted = countsPictures(format);
+    const int limit = own ? kHighestFps : std::clamp(askedFps, 8, kHighestFps);
+    const int fps = counted ? fitted.framerate : limit;
+    const bool slower = fps < int(info.frameRate + 0.5F);
+    // An uneven film that stands still for a while hurries elsewhere.
+    if (!counted && !slower && (own || info.steadyRate)) return "null";
+
+    // Variable 0 holds when the next picture is due, counted in periods of the rate. Where none has
+    // to go, they may come early.
+    const double early = slower && info.steadyRate ? 0.05 : 0.45;
+    const std::string chosen = vformat2string(
+        "select='if(gte(t*%d,ld(0)-%.2f),1+0*st(0,max(ld(0)+1,t*%d+0.5)))'", fps, early, fps);
+    if (!counted && !info.steadyRate) return chosen;
+    // Each gets the nearest period that no other has; here the variable holds the next free one.
+    return chosen + vformat2string(",settb=1/%d,setpts='st(0,max(ld(0),PTS)+1)-1'", fps) +
+           (hasNoGaps(format) ? vformat2string(",fps=%d", fps) : "");
 }
 
 void checkAudioEncSettingFromMediaInfo(AudioEncSetting& setting, const MediaInfo& info,

@@ -13,6 +13,10 @@ namespace duzevuzuve {
 void checkVideoEncSizeFPSFromMediaInfo(VideoEncSetting& setting, const MediaInfo& info, int maxFps);
 // The same for a conversion, with key frames as often as the file has them, and a bit rate.
 void fitVideoEncSetting(VideoEncSetting& setting, const MediaInfo& info, VideoFormatID format);
+// The filter that keeps a conversion's pictures to the asked rate, 0 for the film's own, and to the
+// steps of a format that counts them. "null" where each is written at its own time.
+std::string getRhythmFilter(int askedFps, const VideoEncSetting& fitted, const MediaInfo& info,
+                            VideoFormatID format);
 
 // Fills in what was left open. Clamping keeps the bit rate within what a small file bears.
 void checkAudioEncSettingFromMediaInfo(AudioEncSetting& setting, const MediaInfo& info,

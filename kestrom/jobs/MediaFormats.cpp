@@ -335,6 +335,11 @@ std::vector<std::pair<std::string, std::string>> getEncoderSpeedOptions(VideoFor
     return {{"deadline", "good"}, {"cpu-used", "5"}, {"threads", "1"}};
 }
 
+bool countsPictures(VideoFormatID format) {
+    const AVCodecID codec = get_videoconverter_codec_id(format);
+    return codec != AV_CODEC_ID_H264 && codec != AV_CODEC_ID_VP8;
+}
+
 bool takesBFrames(VideoFormatID format) {
     const AVCodecID codec = get_videoconverter_codec_id(format);
     return codec == AV_CODEC_ID_H264 || codec == AV_CODEC_ID_MPEG4 ||

@@ -94,6 +94,9 @@ bool needTranscodeVideo(const MediaInfo& source, VideoFormatID format);
 // Options that keep an encoder from taking minutes for a second of film.
 std::vector<std::pair<std::string, std::string>> getEncoderSpeedOptions(VideoFormatID format);
 
+// Whether the format's pictures come at one rate: each is a whole number of steps behind the first.
+bool countsPictures(VideoFormatID format);
+
 // Whether the format's codec has pictures that refer to later ones.
 bool takesBFrames(VideoFormatID format);
 

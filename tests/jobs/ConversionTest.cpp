@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <map>
 
 #include "kestrom/jobs/convert/AVTrimFFmpegRunner.h"
 #include "kestrom/jobs/convert/AudioConverterWriter.h"
@@ -138,7 +139,7 @@ TEST(Conversion, GivesTheSamePicturesInAnyFormat) {
         {fixture("upright.mp4"), "out.wmv", "wmv2"},
         {fixture("upright.mp4"), "out.asf", "msmpeg4v3"},
         {fixture("upright.mp4"), "out.flv", "h264"},
-        {fixture("upright.mp4"), "out.mpg", "mpeg2video"},
+        {fixture("bframes.mov"), "out.mpg", "mpeg2video"},
         {uneven, "out.mp4", "h264"},
         {screen, "out.mp4", "h264"},
         {screen, "out.webm", "vp8"},
@@ -194,18 +195,70 @@ TEST(Conversion, FitsAFilmIntoItsFormat) {
         }
 }
 
-// As AVI, which counts pictures.
-TEST(Conversion, TakesEverySecondPictureAtHalfTheRate) {
-    const std::string film = temporaryFile("fast.mp4"), out = temporaryFile("half.avi");
-    ASSERT_TRUE(numbered_video::write(film, 320, 180, 60, 60));
-    const auto desc = describe<CompressDesc>({film}, out);
-    desc->vsetting.framerate = 30;
-    ASSERT_EQ(run<VideoConverterWriter>(desc), "complete");
-    const auto pictures = watched::pictures(out);
-    ASSERT_EQ(pictures.size(), 30U);
-    const int first = numbered_video::readNumber(*pictures[0]);
-    for (int i = 0; i < 30; ++i)
-        ASSERT_EQ(numbered_video::readNumber(*pictures[size_t(i)]), first + 2 * i);
+TEST(Conversion, KeepsToTheAskedRate) {
+    const std::string fast = temporaryFile("fast.mp4");
+    ASSERT_TRUE(numbered_video::write(fast, 160, 90, 60, 60));
+    const std::string camera =
+        makeMedia("ntsc.mp4", "-i " + fast + " -vf setpts=N*1001/30000/TB -r 30000/1001");
+    // A screen that stands still for a third of a second, and a phone whose rhythm is unsteady.
+    const std::string screen =
+        makeMedia("screen.mp4", "-i " + fast + " -vf \"select=gt(n\\,19)+not(n)\" -vsync vfr");
+    const std::string phone =
+        makeMedia("phone.mp4", "-i " + fast +
+                                   " -vf \"setpts=PTS*2+0.006/TB*sin(N*7)\" -vsync vfr "
+                                   "-enc_time_base 1:90000 -video_track_timescale 90000");
+    const struct {
+        std::string input;
+        const char* output;
+        int asked;
+        size_t pictures;
+        int evenStep;  // us, 0 where pictures keep their own times
+    } cases[] = {
+        {fast, "out.mp4", 0, 60, 16667},    {fast, "out.mp4", 30, 30, 33333},
+        {fast, "out.webm", 25, 25, 40000},  {fast, "out.avi", 30, 30, 33333},
+        {fast, "out.mpg", 15, 24, 41667},  // the least that it can have
+        {camera, "out.mp4", 29, 60, 33367}, {camera, "out.wmv", 29, 60, 33333},
+        {screen, "out.mp4", 0, 41, 0},      {screen, "out.mp4", 30, 22, 0},
+        {phone, "out.mp4", 30, 60, 0},      {phone, "out.avi", 0, 60, 33333},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.input + " to " + each.output + " at " + std::to_string(each.asked));
+        std::map<int, int64_t> ownTimes;
+        for (const auto& picture : watched::pictures(each.input))
+            ownTimes[numbered_video::readNumber(*picture)] = picture->pts;
+        std::vector<int> numbers[2];
+        for (const bool commandLine : {false, true}) {
+            const auto desc = describe<CompressDesc>({each.input}, temporaryFile(each.output));
+            desc->vsetting.framerate = each.asked;
+            ASSERT_EQ(
+                commandLine ? run<AVCompressFFmpegRunner>(desc) : run<VideoConverterWriter>(desc),
+                "complete");
+            const auto pictures = watched::pictures(desc->outFile);
+            ASSERT_EQ(pictures.size(), each.pictures);
+            for (size_t i = 0; i < pictures.size(); ++i) {
+                const int number = numbered_video::readNumber(*pictures[i]);
+                numbers[commandLine].push_back(number);
+                EXPECT_NEAR(double(pictures[i]->pts),
+                            each.evenStep ? double(i) * each.evenStep : double(ownTimes.at(number)),
+                            1000);
+            }
+        }
+        EXPECT_EQ(numbers[0], numbers[1]);
+    }
+}
+
+TEST(Conversion, SpendsItsBitsOnPicturesAndNotOnTicks) {
+    const std::string rain =
+        makeMedia("rain.mp4", "-f lavfi -i testsrc2=s=640x360:d=1 -vf noise=alls=12:allf=t");
+    for (const char* output : {"out.avi", "out.wmv"}) {
+        SCOPED_TRACE(output);
+        const auto desc = describe<CompressDesc>({rain}, temporaryFile(output));
+        desc->vsetting.swbitrate = 2000000;
+        ASSERT_EQ(run<AVCompressFFmpegRunner>(desc), "complete");
+        const auto expected = double(fs::file_size(desc->outFile));
+        ASSERT_EQ(run<VideoConverterWriter>(desc), "complete");
+        EXPECT_NEAR(double(fs::file_size(desc->outFile)), expected, expected / 10);
+    }
 }
 
 TEST(Conversion, RewrapsTransportStreams) {

@@ -126,13 +126,14 @@ void AVTrimFFmpegRunner::addVideo(CmdTable& table, JobInput& input, VideoFormatI
     const bool coarse = mediaInfo_GopSize(info) > kLongestCopiedGop && input.needTrim();
     const std::string rotation = getRotationFilter(info, format);
 
-    addRhythmCmdTable(table, info, format, setting_ ? setting_->framerate : 0);
+    addClockCmdTable(table, format);
     if (otherSize || coarse || rotation != "null" || needTranscodeVideo(info, format)) {
         VideoEncSetting setting;
         setting.rcmode = kRateConstantQuality;
         setting.crf = 22;
-        addVideoEncCmdTable(table, info, format, setting_ ? *setting_ : setting);
-        if (rotation != "null") table.addPairOption("-vf", rotation);
+        if (setting_) setting = *setting_;
+        addVideoEncCmdTable(table, info, format, setting);
+        table.addPairOption("-vf", getPictureFilters(info, format, setting));
         // Copied sound begins at the cut, too, and not at the key frame before it.
         table.addPairOption("-copypriorss:a", "0");
     } else {

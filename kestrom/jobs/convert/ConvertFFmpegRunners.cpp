@@ -29,13 +29,11 @@ void addAudio(CmdTable& table, const MediaInfo& source, AudioFmtID format, Audio
     addAudioEncCmdTable(table, &source, format, "-af", filters, setting);
 }
 
-// The options of the encoder and the container, and the filters that end with turning the picture.
+// The options of the encoder and the container.
 void addVideo(CmdTable& table, const MediaInfo& source, VideoFormatID format,
-              const VideoEncSetting& setting, std::string filters = {}) {
+              const VideoEncSetting& setting, const std::string& filters) {
     addVideoEncCmdTable(table, source, format, setting);
-    if (const std::string rotation = getRotationFilter(source, format); rotation != "null")
-        appendFilterString(filters, ",", rotation);
-    if (!filters.empty()) table.addPairOption("-vf", filters);
+    table.addPairOption("-vf", filters);
     addOutFormatCmdTable(table, format);
 }
 
@@ -79,12 +77,13 @@ std::string compress(CompressDesc& desc, CmdTable& table) {
     const VideoFormatID format = parseVideoFmt(desc.outFile);
     if (format == kVideoUnsupported) return kNoFormat;
     begin(table, input);
-    addRhythmCmdTable(table, input.info, format, desc.vsetting.framerate);
+    addClockCmdTable(table, format);
     if (mediaInfo_AudioValid(input.info))
         addAudio(table, input.info, getAudioFormat(format), desc.asetting);
     else
         table.addSingleOption("-an");
-    addVideo(table, input.info, format, desc.vsetting);
+    addVideo(table, input.info, format, desc.vsetting,
+             getPictureFilters(input.info, format, desc.vsetting));
     table.addOutFileOption(desc.outFile);
     return {};
 }
@@ -102,7 +101,7 @@ std::string changeSpeed(MultiSpeedDesc& desc, CmdTable& table) {
     addAudio(table, input.info, getAudioFormat(format), desc.asetting,
              voice.getFFmpegVoiceFilterString(input.info.sampleRate));
     addVideo(table, input.info, format, desc.vsetting,
-             vformat2string("setpts=%.5f*PTS", 1 / speed));
+             vformat2string("setpts=%.5f*PTS,", 1 / speed) + getRotationFilter(input.info, format));
     table.addOutFileOption(desc.outFile);
     return {};
 }

@@ -53,6 +53,15 @@ std::string getRotationFilter(const MediaInfo& source, VideoFormatID format) {
         nullptr, carriesRotation(format) ? kOrientation0 : VideoOrientation(source.rotation));
 }
 
+std::string getPictureFilters(const MediaInfo& source, VideoFormatID format,
+                              VideoEncSetting setting) {
+    const int asked = setting.framerate;
+    fitVideoEncSetting(setting, source, format);
+    const std::string rhythm = getRhythmFilter(asked, setting, source, format);
+    const std::string rotation = getRotationFilter(source, format);
+    return rhythm == "null" ? rotation : rotation == "null" ? rhythm : rhythm + "," + rotation;
+}
+
 void addVideoEncCmdTable(CmdTable& table, const MediaInfo& source, VideoFormatID format,
                          VideoEncSetting setting) {
     const auto orientation = VideoOrientation(source.rotation);
@@ -68,16 +77,9 @@ void addVideoEncCmdTable(CmdTable& table, const MediaInfo& source, VideoFormatID
     if (carriesRotation(format)) table.addOriention(orientation);
 }
 
-void addRhythmCmdTable(CmdTable& table, const MediaInfo& source, VideoFormatID format,
-                       int framerate) {
+void addClockCmdTable(CmdTable& table, VideoFormatID format) {
     table.addPairOption("-vsync", "vfr");
-    const AVCodecID codec = get_videoconverter_codec_id(format);
-    const bool takesAnyTime = codec == AV_CODEC_ID_H264 || codec == AV_CODEC_ID_VP8;
-    const bool slower = framerate > 0 && float(framerate) < source.frameRate;
-    // Else pictures that come sooner than the mean rate says are left out. All usual rates divide
-    // 600; with a finer clock the last picture would last no time.
-    if (takesAnyTime && !slower && !source.steadyRate)
-        table.addPairOption("-enc_time_base", "1:600");
+    if (!countsPictures(format)) table.addPairOption("-enc_time_base", "1:90000");
 }
 
 void addOutFormatCmdTable(CmdTable& table, VideoFormatID format) {

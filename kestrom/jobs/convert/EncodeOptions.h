@@ -17,11 +17,12 @@ void addAudioEncCmdTable(CmdTable& table, const MediaInfo* source, AudioFmtID fo
 // getRotationFilter().
 void addVideoEncCmdTable(CmdTable& table, const MediaInfo& source, VideoFormatID format,
                          VideoEncSetting setting);
-// Each picture keeps its own time, where an uneven film isn't to get a lower rate.
-void addRhythmCmdTable(CmdTable& table, const MediaInfo& source, VideoFormatID format,
-                       int framerate);
-// "null" where nothing is to be turned.
+// Pictures keep their own times as far as the format can tell them.
+void addClockCmdTable(CmdTable& table, VideoFormatID format);
+// Both "null" where nothing is to be done. The second one keeps to the setting's frame rate, too.
 std::string getRotationFilter(const MediaInfo& source, VideoFormatID format);
+std::string getPictureFilters(const MediaInfo& source, VideoFormatID format,
+                              VideoEncSetting setting);
 
 void addOutFormatCmdTable(CmdTable& table, VideoFormatID format);
 

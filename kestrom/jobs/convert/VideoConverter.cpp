@@ -29,19 +29,12 @@ AVRational pixelShape(const MediaInfo& info, bool upright) {
     return upright && isQuarterTurned(VideoOrientation(info.rotation)) ? av_inv_q(shape) : shape;
 }
 
-// These formats count pictures, so none may come faster than they say.
-bool hasFixedRate(VideoFormatID format) {
-    const AVCodecID codec = get_videoconverter_codec_id(format);
-    return codec == AV_CODEC_ID_MPEG2VIDEO || codec == AV_CODEC_ID_RV20 ||
-           get_videoconverter_muxer_name(format) == "avi";
-}
-
 }  // namespace
 
 // Pictures are turned where the container can't tell, or tells of others.
 VideoConverter::VideoConverter(const JobInput& input, VideoFormatID format,
                                const VideoEncSetting& setting, std::function<bool()> cancel,
-                               const PictureLayout& before)
+                               const std::string& rhythm, const PictureLayout& before)
     : AVConverter(input,
                   {AV_PIX_FMT_YUV420P,
                    before.width > 0 ? 0 : setting.width,
@@ -49,11 +42,13 @@ VideoConverter::VideoConverter(const JobInput& input, VideoFormatID format,
                    {setting.framerate, 1}},
                   std::move(cancel),
                   {.useHwDecoder = true,
-                   .convertFps = hasFixedRate(format),
                    .applyRotation = !carriesRotation(format) || before.width > 0,
-                   .useFilter = true}),
+                   .rebaseTimestamps = true,  // the rhythm begins with the range
+                   .useFilter = true,
+                   .rhythm = rhythm}),
       format_(format),
       setting_(setting),
+      start_(input.trim.getStartUs()),
       layout_(before),
       upright_(!carriesRotation(format) || before.width > 0),
       pixelShape_(pixelShape(input.info, upright_)) {
@@ -61,6 +56,7 @@ VideoConverter::VideoConverter(const JobInput& input, VideoFormatID format,
 }
 
 AVFrame* VideoConverter::adapt(AVFrame* frame) {
+    frame->pts += start_;
     if (frame->sample_aspect_ratio.num == 0) frame->sample_aspect_ratio = pixelShape_;
     if (layout_.width == 0) {
         layout_.width = frame->width;

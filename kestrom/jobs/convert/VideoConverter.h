@@ -23,9 +23,11 @@ struct PictureLayout {
 class VideoConverter : public AVConverter {
 public:
     // The input is probed already. Behind other pictures of the same file it takes their layout;
-    // what has another shape gets a black rim.
+    // what has another shape gets a black rim. The rhythm chooses among the pictures, see
+    // getRhythmFilter().
     VideoConverter(const JobInput& input, VideoFormatID format, const VideoEncSetting& setting,
-                   std::function<bool()> cancel, const PictureLayout& before = {});
+                   std::function<bool()> cancel, const std::string& rhythm = "null",
+                   const PictureLayout& before = {});
 
     // Without a size until the first picture was read.
     const PictureLayout& layout() const { return layout_; }
@@ -37,6 +39,7 @@ private:
 
     const VideoFormatID format_;
     const VideoEncSetting setting_;
+    const int64_t start_;  // of the trim range
     PictureLayout layout_;
     const bool upright_;  // pictures come turned
     const AVRational pixelShape_;

@@ -1,5 +1,6 @@
 #include "kestrom/jobs/convert/VideoConverterWriter.h"
 
+#include "kestrom/jobs/EncSettingFromMedia.h"
 #include "kestrom/jobs/convert/AudioConverter.h"
 #include "kestrom/jobs/convert/VideoConverter.h"
 
@@ -34,7 +35,9 @@ bool VideoConverterWriter::writeFile() {
             if (!audio->prepareConvert()) return fail("failed to prepare audio converter");
         }
         if (hasVideo) {
-            video = std::make_shared<VideoConverter>(input, format, vsetting, stopQuery(), layout);
+            video = std::make_shared<VideoConverter>(
+                input, format, vsetting, stopQuery(),
+                getRhythmFilter(desc_->vsetting.framerate, vsetting, input.info, format), layout);
             if (!video->prepareConvert()) return fail("failed to prepare video converter");
         }
         AVConverterContext pictures(video, offset, input, frameDuration);

@@ -74,10 +74,9 @@ bool LibX2645Encoder::init_avctx(AVCodecContext* context, const EncSetting& sett
         setRateControl(video);
         if (codec == AV_CODEC_ID_HEVC)  // it logs past FFmpeg
             av_dict_set(options, "x265-params", "log-level=error", AV_DICT_DONT_OVERWRITE);
-    } else if (codec == AV_CODEC_ID_MPEG4) {
-        context->time_base = {1, 65535};  // the finest that its header can hold
-    } else if (codec == AV_CODEC_ID_MPEG2VIDEO || codec == AV_CODEC_ID_RV20) {
+    } else if (codec != AV_CODEC_ID_VP8) {
         context->strict_std_compliance = FF_COMPLIANCE_EXPERIMENTAL;
+        // Some headers hold no finer clock, and all share out the bits by its ticks.
         context->time_base = av_inv_q(streamPar_.frameRate);
     }
     const AVDictionaryEntry* threads = av_dict_get(*options, "threads", nullptr, 0);
