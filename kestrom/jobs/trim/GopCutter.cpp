@@ -5,7 +5,7 @@
 
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/media/decode/FFmpegAVStreamDecoder.h"
-#include "kestrom/media/decode/NalUnits.h"
+#include "kestrom/media/demux/NalUnits.h"
 #include "kestrom/media/encode/LibX2645Encoder.h"
 
 namespace duzevuzuve {

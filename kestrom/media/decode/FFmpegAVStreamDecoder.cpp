@@ -44,6 +44,7 @@ bool FFmpegAVStreamDecoder::openInternal() {
     if (avcodec_parameters_to_context(codec_, params) < 0)
         return failed("Failed to copy %s codec parameters to decoder context\n");
     codec_->pkt_timebase = stream_.timeBase;
+    if (codec->id == AV_CODEC_ID_H264) codec_->flags |= AV_CODEC_FLAG_OUTPUT_CORRUPT;
 
     av_log(nullptr, AV_LOG_INFO, "openning %s %s decoder\n", media, codec->name);
     AVDictionary* options = nullptr;  // a copy, because opening takes entries out
@@ -55,13 +56,19 @@ bool FFmpegAVStreamDecoder::openInternal() {
     av_log(nullptr, AV_LOG_INFO, "opened %s %s decoder\n", media, codec->name);
     outputPixelFormat_ = codec_->sw_pix_fmt;
     decoderName_ = codec->name;
+    begin();
     return true;
+}
+
+void FFmpegAVStreamDecoder::begin() {
+    lastPts_ = AV_NOPTS_VALUE;
+    torn_.reset();
+    if (codec_->codec_id == AV_CODEC_ID_H264) torn_.emplace(*stream_.codecpar);
 }
 
 void FFmpegAVStreamDecoder::closeInternal() {
     avcodec_free_context(&codec_);
-    lastPts_ = AV_NOPTS_VALUE;
-    begun_ = false;
+    torn_.reset();
 }
 
 void FFmpegAVStreamDecoder::spareUnreferenced(bool spare) {
@@ -72,37 +79,29 @@ void FFmpegAVStreamDecoder::spareUnreferenced(bool spare) {
 int FFmpegAVStreamDecoder::flushInternal() {
     KESTROM_ASSERT(codec_);
     avcodec_flush_buffers(codec_);
-    codec_->flags &= ~AV_CODEC_FLAG_OUTPUT_CORRUPT;
-    lastPts_ = AV_NOPTS_VALUE;
-    begun_ = false;
+    begin();
     return 0;
 }
 
 int FFmpegAVStreamDecoder::sendInternal(const AVPacket* packet) {
     KESTROM_ASSERT(codec_);
-    // Where reading began at a key frame whose neighbours refer across it, FFmpeg takes the last
-    // pictures of H.264 for torn ones and keeps them. receiveWhole() tells them apart.
-    const bool ends = !packet || packet->size == 0;
-    if (ends && codec_->codec_id == AV_CODEC_ID_H264) codec_->flags |= AV_CODEC_FLAG_OUTPUT_CORRUPT;
-    // What is shown of a film that was cut behind a key frame follows that, though it stays hidden.
-    constexpr int kHiddenKey = AV_PKT_FLAG_KEY | AV_PKT_FLAG_DISCARD;
-    begun_ |= packet && (packet->flags & kHiddenKey) == kHiddenKey;
-    if (!packet || !(packet->flags & kPacketPtsGuessed)) return avcodec_send_packet(codec_, packet);
-    const AVPacketPtr untimed(av_packet_clone(packet));  // the decoder knows better
-    if (!untimed) return AVERROR(ENOMEM);
-    untimed->pts = AV_NOPTS_VALUE;
-    return avcodec_send_packet(codec_, untimed.get());
+    AVPacketPtr untimed;
+    if (packet && packet->flags & kPacketPtsGuessed) {  // the decoder knows better
+        untimed.reset(av_packet_clone(packet));
+        if (!untimed) return AVERROR(ENOMEM);
+        untimed->pts = AV_NOPTS_VALUE;
+    }
+    const int result = avcodec_send_packet(codec_, untimed ? untimed.get() : packet);
+    if (torn_ && result >= 0) torn_->onSent(packet);
+    return result;
 }
 
-// Torn are only those that are shown before the first key frame.
 int FFmpegAVStreamDecoder::receiveWhole(AVFrame* frame) {
     int result = 0;
     do {
         result = avcodec_receive_frame(codec_, frame);
-        const bool mayBeTorn = codec_->flags & AV_CODEC_FLAG_OUTPUT_CORRUPT;
-        const bool key = frame->key_frame || frame->pict_type == AV_PICTURE_TYPE_I;
-        begun_ |= result >= 0 && (!mayBeTorn || key);
-    } while (result >= 0 && !begun_);
+    } while (result >= 0 && torn_ && torn_->contains(*frame));
+    if (result >= 0) torn_.reset();
     return result;
 }
 

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <optional>
+
 #include "kestrom/media/decode/AVStreamDecoder.h"
+#include "kestrom/media/decode/TornPictures.h"
 
 namespace duzevuzuve {
 
@@ -19,10 +22,11 @@ protected:
     int recvInternal(AVFrame* frame) override;
 
 private:
+    void begin();
     int receiveWhole(AVFrame* frame);
 
     AVCodecContext* codec_ = nullptr;
-    bool begun_ = false;  // a whole picture has come since the last flush
+    std::optional<TornPictures> torn_;  // until the first whole picture after a flush
     int64_t lastPts_ = AV_NOPTS_VALUE;
     int64_t step_ = 0;  // from the last frame to the one after it
 };

@@ -1,6 +1,6 @@
 #include "kestrom/media/decode/HevcNalUnits.h"
 
-#include "kestrom/media/decode/NalUnits.h"
+#include "kestrom/media/demux/NalUnits.h"
 
 namespace duzevuzuve {
 

@@ -7,6 +7,7 @@
 #include "kestrom/core/Assert.h"
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/media/demux/MediaEnd.h"
+#include "kestrom/media/demux/PictureRefresh.h"
 #include "kestrom/media/demux/VideoStreamGeometry.h"
 #include "platform/MediaFile.h"
 
@@ -211,7 +212,8 @@ bool AVStreamDemuxer::hasStream(bool audio) const {
 }
 
 // Some containers lead to any packet, others to a key frame that is shown after pictures which
-// follow it. Then it goes farther back, until the picture at the time can be decoded.
+// follow it, or to one that is no whole picture. Then it goes farther back, until the picture at
+// the time can be decoded.
 int AVStreamDemuxer::seekToUs(int64_t us) {
     constexpr int64_t kStep = 500000;
     flush();
@@ -219,7 +221,7 @@ int AVStreamDemuxer::seekToUs(int64_t us) {
     av_log(nullptr, AV_LOG_INFO, "seek %s: seek time = %f\n", sourcePath_.c_str(), us / 1e6);
     us = std::min(us, INT64_MAX / 2);  // steps back grow to twice as much
     for (int64_t back = 0; back < us; back += std::max(back, kStep)) {
-        if (seekFile(us - back) >= 0 && (!hasStream(false) || reachKeyFrame(us))) return 0;
+        if (seekFile(us - back) >= 0 && (!hasStream(false) || reachWholePicture(us))) return 0;
         flush();
     }
     const int result = seekFile(0);
@@ -243,12 +245,15 @@ int AVStreamDemuxer::seekFile(int64_t us) {
     return avformat_seek_file(context_, stream, INT64_MIN, target, target, 0);
 }
 
-// Reads on to the first key frame and keeps it, unless it is shown after the time.
-bool AVStreamDemuxer::reachKeyFrame(int64_t us) {
+// Reads on to the first whole picture, and keeps what that needs, unless it is shown after the
+// time.
+bool AVStreamDemuxer::reachWholePicture(int64_t us) {
     constexpr int64_t kRoundingUs = 1000;  // in milliseconds, by some containers
     constexpr int kMostStoredLate = 4;     // pictures that are shown before the key frame
     // Programme streams time only some of the pictures. The others follow one another.
     int64_t next = AV_NOPTS_VALUE;
+    using duzevuzuve::PictureRefresh;
+    PictureRefresh refresh(*video_->codecpar, PictureRefresh::Want::kFlawless);
     const AVPacketPtr packet = newAVPacket();
     for (; readFile(packet.get(), false); av_packet_unref(packet.get())) {
         if (avpacket_get_min_ts(packet.get()) == INT64_MAX && isContainer("mpeg")) {
@@ -257,13 +262,13 @@ bool AVStreamDemuxer::reachKeyFrame(int64_t us) {
             packet->pts = next + av_rescale_q(reordering_, AV_TIME_BASE_Q, video_->time_base);
         }
         if (packet->dts != AV_NOPTS_VALUE) next = packet->dts + packet->duration;
-        const bool key = packet->flags & AV_PKT_FLAG_KEY;
-        int64_t time = key ? packet->pts : packet->dts;
+        const bool whole = refresh.completes(*packet);
+        int64_t time = whole ? packet->pts : packet->dts;
         if (time == AV_NOPTS_VALUE && packet->dts != AV_NOPTS_VALUE)
             time = packet->dts + kMostStoredLate * packet->duration;
         if (fileTime(time, video_) > us + kRoundingUs) break;
-        if (key) videoCache_.push(packet.get());
-        if (key) return true;
+        if (whole || refresh.hasBegun()) videoCache_.push(packet.get());
+        if (whole) return true;
     }
     return false;
 }

@@ -36,7 +36,7 @@ private:
     int64_t findLastEnd();
 
     int seekFile(int64_t us);
-    bool reachKeyFrame(int64_t us);
+    bool reachWholePicture(int64_t us);
     bool readFile(AVPacket* packet, bool audio);
     // In us from the start; AV_NOPTS_VALUE stays what it is.
     int64_t fileTime(int64_t time, const AVStream* stream) const;

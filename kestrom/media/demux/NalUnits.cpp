@@ -1,4 +1,4 @@
-#include "kestrom/media/decode/NalUnits.h"
+#include "kestrom/media/demux/NalUnits.h"
 
 #include <algorithm>
 
