@@ -84,7 +84,7 @@ void AVSourceVideoRender::resetRenderContext() {
     stash_.reset();
     delivered_ = dropped_ = 0;
     contextStart_ = av_gettime_relative();
-    firstFrameDecoded_ = false;
+    firstFrameDecoded_ = rendered_ = false;
 }
 
 bool AVSourceVideoRender::checkRenderAttribute() {
@@ -153,7 +153,8 @@ void AVSourceVideoRender::onDecodedDataRecvCB(AVFrame* frame) {
                (av_gettime_relative() - contextStart_) / 1e6, frame->pts / 1e6);
     }
     if (frame->pts != AV_NOPTS_VALUE) {
-        if (frame->pts >= ptsInfo_.getAvailEndRawPts()) {  // first: a target may lie behind it
+        // First: a target may lie behind it. A part without a picture shows the next one.
+        if (frame->pts >= ptsInfo_.getAvailEndRawPts() && (rendered_ || stash_.hasFrame())) {
             ++dropped_;
             return;
         }
@@ -171,6 +172,7 @@ void AVSourceVideoRender::renderStashFrame() {
 }
 
 void AVSourceVideoRender::renderVideoFrame(AVFrame* frame) {
+    rendered_ = true;
     avframe_set_raw_pts(frame, frame->pts);
     if (frame->pts != AV_NOPTS_VALUE) {
         frame->pts = ptsInfo_.getStreamPtsFromRawPts(wrapsTaken_, frame->pts);

@@ -54,6 +54,7 @@ private:
     int64_t dropped_ = 0;
     int64_t contextStart_ = 0;  // monotonic, us
     bool firstFrameDecoded_ = false;
+    bool rendered_ = false;  // a frame of the part that the clip shows
 };
 
 }  // namespace duzevuzuve

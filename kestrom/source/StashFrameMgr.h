@@ -33,6 +33,7 @@ public:
         frame_.reset(avframe_new_move(frame));
         return dropped;
     }
+    bool hasFrame() const { return frame_ != nullptr; }
     AVFramePtr take() { return std::exchange(frame_, nullptr); }
     void reset() { *this = {}; }
 

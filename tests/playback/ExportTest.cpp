@@ -143,6 +143,19 @@ TEST_F(Export, HasThePictureOfTheShortestClips) {
     }
     track->insertClip(cut, -1, 10000, 15000)->setTrackDuration(100000, true);
     expected.insert(expected.end(), 3, 12);
+    // Behind its first key frame, the picture is renewed in stripes.
+    const std::string stream = makeMedia(
+        "stream.ts", "-i " + temporaryFile("source.mp4") +
+                         " -c:v libx264 -preset veryfast -g 30 -x264-params intra-refresh=1");
+    for (const int first : {33, 70, 100, 114}) {
+        track->insertClip(stream, -1, first * 100000 / 3, (first + 3) * 100000 / 3);
+        for (int i = 0; i < 3; ++i) expected.push_back(first + i);
+    }
+    // A recording that begins in its midst is without a whole picture up to frame 95.
+    const std::string joined =
+        makeMedia("joined.ts", "-i " + stream + " -ss 1.5 -copyinkf -c copy");
+    track->insertClip(joined, -1, 0, 100000);
+    expected.insert(expected.end(), 3, 95);
     const auto asked = setting("short.mp4");
     ASSERT_EQ(run(asked), "AVMuxerEnd");
     EXPECT_EQ(numbersIn(asked->path), expected);

@@ -135,18 +135,23 @@ bool AVPacketReader::updateSeekContext(AVPacketPtsInfo& info, Stream& stream) {
     stream.takenSeek = info.seekGeneration;
     stream.wraps = 0;
     stream.ended = false;
+    const AVCodecParameters& codec = *stream.params.codecpar;
+    if (codec.codec_type == AVMEDIA_TYPE_VIDEO)
+        stream.refresh.emplace(codec, PictureRefresh::Want::kWhole);
     return true;
 }
 
 bool AVPacketReader::readFromDemuxer(AVDemuxer& demuxer, AVMediaType media,
                                      AVPacketWithMetadata& packet, const AVPacketPtsInfo& info,
-                                     const Stream& stream) {
+                                     Stream& stream) {
     packet.reset();
     packet.wraps = stream.wraps;
     if (!demuxer.read(packet.packet.get(), media == AVMEDIA_TYPE_AUDIO)) return false;
     const int64_t time = avpacket_get_min_ts(packet.packet.get());
     const bool untimed = time == INT64_MAX;
-    return untimed || time < info.getAvailEndRawPts();
+    const bool wanted = untimed || stream.refresh || time < info.getAvailEndRawPts();
+    if (stream.refresh && stream.refresh->completes(*packet.packet)) stream.refresh.reset();
+    return wanted;
 }
 
 }  // namespace duzevuzuve

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <shared_mutex>
 #include <string>
 
@@ -12,6 +13,7 @@
 #include "kestrom/media/clip/AVPacketWithMetadata.h"
 #include "kestrom/media/clip/SourceSettingApplyer.h"
 #include "kestrom/media/demux/AVDemuxer.h"
+#include "kestrom/media/demux/PictureRefresh.h"
 
 namespace duzevuzuve {
 
@@ -68,6 +70,7 @@ protected:
         bool ended = false;
         bool discarded = false;
         bool endChecked = false;
+        std::optional<PictureRefresh> refresh;  // until a whole picture was read since the seek
         std::atomic<int64_t> brokenAt{-1};
     };
 
@@ -80,9 +83,10 @@ protected:
     // must go to the new place.
     void updateSettingContext(AVPacketPtsInfo& info) const;
     static bool updateSeekContext(AVPacketPtsInfo& info, Stream& stream);
-    // False at the demuxer's end and past the end of the trimmed part.
+    // False at the demuxer's end and past the end of the trimmed part. Films that begin in the
+    // midst of a stream have no picture at first: a part that is there goes on to the first one.
     static bool readFromDemuxer(AVDemuxer& demuxer, AVMediaType media, AVPacketWithMetadata& packet,
-                                const AVPacketPtsInfo& info, const Stream& stream);
+                                const AVPacketPtsInfo& info, Stream& stream);
 
     Stream* findStream(AVMediaType media);
     const Stream* findStream(AVMediaType media) const;
