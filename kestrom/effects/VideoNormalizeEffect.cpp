@@ -36,6 +36,7 @@ KGLTexture* VideoFrameCutter::drawCutTarget(VideoCommRenderEnv& env, KGLTexture*
     if (!target_ || target_->size != size) {
         target_ = env.graphic->getKGLGraphic()->createRenderTarget(size);
     }
+    if (!target_) return frame;  // a piece so thin that no picture can have its shape
 
     StandardPainter* painter = env.graphic->getStandardPainter();
     painter->resetUniforms();

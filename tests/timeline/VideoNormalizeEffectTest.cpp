@@ -124,6 +124,16 @@ TEST_F(VideoNormalizeEffectTest, FitsAWideClipOverItsBackground) {
     expectPixel(70, 150, kRed);
 }
 
+TEST_F(VideoNormalizeEffectTest, ShowsAllOfAPanoramaWhereNoPictureCanHaveTheCutsShape) {
+    const auto panorama = clip(8000, 16);
+    effect_.setVec4Val("cutrect", {0, 0, 1, 0.1f});
+    effect_.setIntVal("bgmode", 1);
+    effect_.setVec2Val("scale", {2000, 2000});
+    draw(panorama.get());
+    expectPixel(44, 40, kRed);
+    expectPixel(44, 120, kBlue);
+}
+
 TEST_F(VideoNormalizeEffectTest, CutsMirrorsAndFades) {
     const auto tall = clip(90, 160);
     effect_.setVec4Val("cutrect", {0, 0, 1, 0.5});  // the red half
