@@ -36,9 +36,10 @@ Bundle& Bundle::main() {
 
 std::string Bundle::findImage(const std::string& name) const {
     if (name.empty() || folder_.empty()) return {};
+    std::error_code unreadable;
     for (const char* suffix : {".png", ".jpg", ".webp", ""}) {
         const auto path = std::filesystem::path(folder_) / (name + suffix);
-        if (std::filesystem::is_regular_file(path)) return path;
+        if (std::filesystem::is_regular_file(path, unreadable)) return path;
     }
     return {};
 }

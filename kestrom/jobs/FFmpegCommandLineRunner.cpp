@@ -97,8 +97,9 @@ void FFmpegCommandLineRunner::onFFmpegProgress(int64_t us) {
 std::string FFmpegCommandLineRunner::newTemporaryFile(const std::string& folder,
                                                       const std::string& prefix, int number,
                                                       const std::string& suffix) {
+    std::error_code missing;  // then the file can't be written, and the job says so
     const std::string dir =
-        folder.empty() ? std::filesystem::temp_directory_path().string() : folder;
+        folder.empty() ? std::filesystem::temp_directory_path(missing).string() : folder;
     fileCache_.push_back(GenerateFilePath(dir, prefix, number, suffix));
     return fileCache_.back();
 }

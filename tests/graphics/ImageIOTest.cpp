@@ -38,6 +38,8 @@ TEST(ImageIO, DecodesNearTheSizeThatIsNeeded) {
     platform::Bundle::main().setFolder(folder);
     EXPECT_EQ(getResImageSize("photo"), (KGL::Extent2D{400, 300}));
     EXPECT_EQ(getResImageSize("missing"), KGL::Extent2D());
+    EXPECT_EQ(getResImageSize(std::string(300, 'a')), KGL::Extent2D())
+        << "longer than a name can be";
 }
 
 TEST(ImageIO, FallsBackToFFmpeg) {
