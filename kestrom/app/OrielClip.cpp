@@ -128,7 +128,7 @@ void OrielClip::setTrackDuration(int64_t duration) {
 }
 
 void OrielClip::setTrackRange(int64_t in, int64_t out) {
-    tell([=](Clip& clip) { clip.setTrackRange(usableTime(in), usableTime(out), true); });
+    tell([=](Clip& clip) { clip.setTrackRange(usableTime(in), usableEnd(out), true); });
 }
 
 void OrielClip::disableCustomTrackRange() {

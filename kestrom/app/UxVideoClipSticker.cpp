@@ -7,7 +7,6 @@
 
 using duzevuzuve::AVTimeRange;
 using duzevuzuve::ChangeableMediaSource;
-using duzevuzuve::SourceRawAttribute;
 using duzevuzuve::VideoClipSticker;
 using duzevuzuve::VoiceChangerParameter;
 using duzevuzuve::VoiceToneParameter;

@@ -27,7 +27,6 @@ public:
 
     // Times the effect by its clip's range instead of its own in and out points.
     void setClipRangeMode(bool on) { clipRangeMode_ = on; }
-    bool getClipRangeMode() const { return clipRangeMode_; }
     void setClipRange(int64_t start, int64_t end);
 
     void setEnable(bool enable) {

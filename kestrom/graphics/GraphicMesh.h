@@ -41,7 +41,6 @@ public:
     void destroyGpuResource() { buffer_ = nullptr; }
 
     const std::vector<Vertex>& getVertices() const { return vertices_; }
-    const std::vector<uint16_t>& getIndices() const { return indices_; }
 
 private:
     std::vector<Vertex> vertices_;
