@@ -135,6 +135,11 @@ void OrielClip::disableCustomTrackRange() {
     tell([](Clip& clip) { clip.disableCustomTrackRange(); });
 }
 
+bool OrielClip::hasCustomTrackPoint(bool start) const {
+    return ask(
+        [=](Clip& clip) { return start ? clip.hasCustomInPoint() : clip.hasCustomOutPoint(); });
+}
+
 void OrielClip::setMinDuration(int64_t duration) {
     tell([=](Clip& clip) { clip.setMinDuration(usableTime(duration)); });
 }

@@ -34,12 +34,14 @@ public:
     int64_t getRawPtsFromRealPts(int64_t time) const;
     int64_t getRealPtsFromRawPts(int64_t time) const;
 
-    // The place on the track. It follows from the neighbours and the length until a point is set.
+    // The place on the track. It follows from the neighbours and the length until a point is set;
+    // the largest time lets the end follow again.
     void setTrackIn(int64_t in);
     void setTrackOut(int64_t out);
     void setTrackDuration(int64_t duration);
     void setTrackRange(int64_t in, int64_t out);
     void disableCustomTrackRange();
+    bool hasCustomTrackPoint(bool start) const;
     void setMinDuration(int64_t duration);
     int64_t getTrackIn() const;
     int64_t getTrackOut() const;

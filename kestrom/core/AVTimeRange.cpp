@@ -133,7 +133,7 @@ bool AVTimeRangeMgr::moveIn(int64_t start, bool force) {
 bool AVTimeRangeMgr::moveOut(int64_t end, bool force) {
     if (outLocked_ && !force) return false;
     range_.setRange(range_.getRange().getStartUs(), end);
-    outLocked_ = force;
+    outLocked_ = force && end != kUnboundedEnd;
     return true;
 }
 

@@ -71,7 +71,8 @@ private:
 };
 
 // A range whose in and out points can be pinned by the user: a forced change pins the point, and
-// while it is pinned, changes that aren't forced are refused (false, nothing changed).
+// while it is pinned, changes that aren't forced are refused (false, nothing changed). An open end
+// isn't pinned.
 class AVTimeRangeMgr {
 public:
     const AVLossyTimeRange& getRange() const { return range_; }

@@ -269,6 +269,11 @@ bool Clip::hasCustomInPoint() const {
     return trackRange_.isInForced();
 }
 
+bool Clip::hasCustomOutPoint() const {
+    std::shared_lock lock(mutex_);
+    return trackRange_.isOutForced();
+}
+
 int64_t Clip::getMinDuration() const {
     std::shared_lock lock(mutex_);
     return minDuration_;
@@ -277,17 +282,13 @@ int64_t Clip::getMinDuration() const {
 int64_t Clip::getWorkDuration() const {
     {
         std::shared_lock lock(mutex_);
-        const AVTimeRange& range = trackRange_.getRange().getRange();
-        const bool isOpen = range.getEndUs() == kUnboundedEnd;
-        if (trackRange_.isOutForced() && !isOpen) return range.getDuration();
+        if (trackRange_.isOutForced()) return trackRange_.getRange().getRange().getDuration();
     }
     return hasMedia() ? source_.getRealDuration() : kCameraDuration;
 }
 
 bool Clip::couldLoopToEndOfTimeline() const {
-    if (type_ != kClipTypeAudio || !source_.getSettingAttr().loop) return false;
-    std::shared_lock lock(mutex_);
-    return !trackRange_.isOutForced();
+    return type_ == kClipTypeAudio && source_.getSettingAttr().loop && !hasCustomOutPoint();
 }
 
 bool Clip::goesOnFrom(const Clip& before) const {

@@ -66,7 +66,8 @@ public:
     void disableCustomVolume();
     void disableCustomFadeDuration();
 
-    // The place on the track. The same holds for custom here, for each end of the range.
+    // The place on the track. The same holds for custom here, for each end of the range. An open
+    // end stands for none: the track sets it.
     void setTrackInPoint(int64_t in, bool custom);  // keeps the length
     void setTrackOutPoint(int64_t out, bool custom);
     void setTrackDuration(int64_t duration, bool custom);
@@ -78,6 +79,7 @@ public:
     // Both ends may be limited to the track's length.
     AVTimeRange getTrackRange(bool limitInTrackDur = false) const;
     bool hasCustomInPoint() const;
+    bool hasCustomOutPoint() const;
     int64_t getMinDuration() const;
 
     // Set by the track's layout. The playing range is where the media plays, in clip time; the

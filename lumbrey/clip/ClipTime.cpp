@@ -93,6 +93,26 @@ double JqPlayerClip::ownTrackTime(bool in) const {
     return in ? clipInTrackIn() : clipInTrackOut();
 }
 
+JqPlayerClip::TrackTimes JqPlayerClip::customTrackTimes() const {
+    const OrielClip& clip = trackClip();
+    const bool isOnTrack = plays() && !clip.getNdk().expired();
+    const auto custom = [&](bool in) -> std::optional<double> {
+        const double time = ownTrackTime(in);
+        if (time == kOpenEnd || (isOnTrack && !clip.hasCustomTrackPoint(in))) return {};
+        return time;
+    };
+    return {custom(true), custom(false)};
+}
+
+void JqPlayerClip::setCustomTrackTimes(const TrackTimes& times) {
+    if (times == customTrackTimes()) return;
+    if (times.in)
+        setClipInTrackIn(*times.in);
+    else
+        trackClip().disableCustomTrackRange();
+    setClipInTrackOut(times.out.value_or(kOpenEnd));
+}
+
 void JqPlayerClip::setClipInTrackIn(double in) {
     inClipTrackIn = in;
     trackClip().setTrackIn(microseconds(in));

@@ -157,6 +157,15 @@ public:
     // This is the item's own place, which is saved, copied and brought back.
     double ownTrackIn() const { return ownTrackTime(true); }
     double ownTrackOut() const { return ownTrackTime(false); }
+    // What of that was set. Without a begin, a clip or sound follows the one before it on its
+    // track; without an end, it plays its media, and the last sound is repeated as long as the film
+    // lasts.
+    struct TrackTimes {
+        std::optional<double> in, out;
+        bool operator==(const TrackTimes&) const = default;
+    };
+    TrackTimes customTrackTimes() const;
+    void setCustomTrackTimes(const TrackTimes& times);
     double duration() const;
     double clipExcludeTrTrackIn() const;
     double clipExcludeTrTrackOut() const;

@@ -30,12 +30,10 @@ Values trackTimes() {
     return {{[](Record& record, const Item& item) {
                  record.startTimeOfTrack = item.clipInTrackIn();
                  record.endTimeOfTrack = item.clipInTrackOut();
-                 record.inClipTrackIn = item.ownTrackIn();
-                 record.inClipTrackOut = item.ownTrackOut();
+                 record.times = item.customTrackTimes();
              },
              [](const Record& record, Item& item) {
-                 if (!item.isOnMainTrack())
-                     bringBackTimes({record.inClipTrackIn, record.inClipTrackOut}, item);
+                 if (!item.isOnMainTrack()) item.setCustomTrackTimes(record.times);
              }}};
 }
 

@@ -147,24 +147,15 @@ Edit ofMainTrack(const Edit& edit) {
             follow(edit.undo), follow(edit.redo)};
 }
 
-Record::Times timesOf(const JqPlayerClip& item) {
-    return {item.ownTrackIn(), item.ownTrackOut()};
-}
-
 std::vector<Record::Times> timesOf(const Clips& items) {
     std::vector<Record::Times> times;
-    for (const Clip& item : items) times.push_back(timesOf(*item));
+    for (const Clip& item : items) times.push_back(item->customTrackTimes());
     return times;
 }
 
 void bringBackTimes(const std::vector<Record::Times>& times, const Clips& items) {
     for (size_t i = 0; i < std::min(times.size(), items.size()); ++i)
-        bringBackTimes(times[i], *items[i]);
-}
-
-void bringBackTimes(const Record::Times& times, JqPlayerClip& item) {
-    if (item.ownTrackIn() != times.in) item.setClipInTrackIn(times.in);
-    if (item.ownTrackOut() != times.out) item.setClipInTrackOut(times.out);
+        items[i]->setCustomTrackTimes(times[i]);
 }
 
 Edit addition() {

@@ -76,9 +76,7 @@ void bringBackFollowers(const Record& record, Film& film, bool hasTrackChanged);
 // An edit that they follow.
 Edit ofMainTrack(const Edit& edit);
 
-Record::Times timesOf(const JqPlayerClip& item);
 std::vector<Record::Times> timesOf(const Clips& items);
 void bringBackTimes(const std::vector<Record::Times>& times, const Clips& items);
-void bringBackTimes(const Record::Times& times, JqPlayerClip& item);
 
 }  // namespace lumbrey::history

@@ -126,8 +126,9 @@ void noteMove(Record& record, const Clip& item, const JqForwardAndUndoTools::Pla
     record.toIndexFromTrack = to.index;
     record.indexPath = from.path;
     record.toindexPath = to.path;
-    record.startTimeOfTrack = record.inClipTrackIn = from.start;
-    record.endTimeOfTrack = record.inClipTrackOut = from.end;
+    record.startTimeOfTrack = from.start;
+    record.endTimeOfTrack = from.end;
+    record.times = {from.start, from.end};
     if (item->isOnMainTrack()) return;
     --record.indexPath->section;  // the host counts the main track as a lane, too
     --record.toindexPath->section;

@@ -20,10 +20,7 @@ struct JqForwardAndUndoToolsModel {
     using Color = std::optional<lumbrey::Color>;
     using SpeedPoints = std::vector<std::shared_ptr<JqSpeedModel>>;
     using KeyFrames = std::vector<std::shared_ptr<JqKeyFrameModel>>;
-    // An item's own: the film may end before.
-    struct Times {
-        double in = 0, out = 0;
-    };
+    using Times = JqPlayerClip::TrackTimes;
     struct Font {
         std::optional<std::string> name;
         double size = 0;
@@ -58,8 +55,8 @@ struct JqForwardAndUndoToolsModel {
 
     // --- Time ---
 
-    double startTimeOfTrack = 0, endTimeOfTrack = 0;
-    double inClipTrackIn = 0, inClipTrackOut = 0;  // the item's own: the film may end before
+    double startTimeOfTrack = 0, endTimeOfTrack = 0;  // as they were seen
+    Times times;                                      // as they were set
     double lmsLeftTrim = 0, lmsRightTrim = 0;
     // Of the other half of a cut.
     double startTimeOfTrackForCurrentSplitDeleteObj = 0;

@@ -19,13 +19,13 @@ Values ofOtherHalf() {
     return {{&Record::lmsLeftTrimForSplit, &Item::clipTrimin, &Item::setClipTrimin},
             {&Record::lmsRightTrimForSplit, &Item::clipTrimout, &Item::setClipTrimout},
             {[](Record& record, const Item& item) {
-                 record.timesForSplit = timesOf(item);
+                 record.timesForSplit = item.customTrackTimes();
                  record.startTimeOfTrackForCurrentSplitDeleteObj = item.clipInTrackIn();
                  record.endTimeOfTrackForCurrentSplitDeleteObj = item.clipInTrackOut();
                  record.spliteDeleteKeyFrameAniamtionModelArray = copiesOf(item.keyFrameArray());
              },
              [](const Record& record, Item& item) {
-                 if (!item.isOnMainTrack()) bringBackTimes(record.timesForSplit, item);
+                 if (!item.isOnMainTrack()) item.setCustomTrackTimes(record.timesForSplit);
                  item.setKeyFrameArray(copiesOf(record.spliteDeleteKeyFrameAniamtionModelArray));
              }}};
 }
@@ -98,7 +98,7 @@ void noteCutSound(Record& record, const Clip& clip, Film& film) {
     record.lmsRightTrim = second->clipTrimout();
     record.endTimeOfTrack = second->clipInTrackOut();
     record.audioFadeOut = second->audioFadeout();
-    record.inClipTrackOut = second->ownTrackOut();
+    record.times.out = second->customTrackTimes().out;
 }
 
 }  // namespace

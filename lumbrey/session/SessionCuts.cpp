@@ -67,6 +67,7 @@ JqFilm::Clip JqPlayerManager::splitAudioClip(double time, const Clip& clip) {
                                                                                    : soundTrack_;
     OrielAudioClip& first = *clip->musicClip;
     const double in = clip->clipInTrackIn(), out = clip->clipInTrackOut();
+    const JqPlayerClip::TrackTimes whole = clip->customTrackTimes();
     const bool loops = clip->audioLoop();
     if (loops && microseconds(out - in) > first.getRealDur()) return nullptr;
 
@@ -77,17 +78,15 @@ JqFilm::Clip JqPlayerManager::splitAudioClip(double time, const Clip& clip) {
     if (isSplit) {
         second->musicClip = track->getClipByIndex(index + 1);
         noteCut(*clip, *second);
-        second->inClipTrackIn = time;
-        second->inClipTrackOut = out;
         second->setAudioFadein(false);
         clip->setAudioFadeout(false);
         second->syncData();
+        second->setCustomTrackTimes({time, whole.out});
         Clips& list = *listOf(*clip);
         list.insert(std::ranges::find(list, clip) + 1, second);
     }
     clip->setAudioLoop(loops);
-    clip->setClipInTrackIn(in);
-    clip->setClipInTrackOut(isSplit ? time : out);
+    clip->setCustomTrackTimes(isSplit ? JqPlayerClip::TrackTimes{whole.in, time} : whole);
     return isSplit ? second : nullptr;
 }
 

@@ -33,7 +33,8 @@ void JqPlayerManager::syncMusicTime() {
     // The engine ends sounds where the film ends for now: what the user set says more.
     double soundEnd = 0;
     for (const Clip& clip : allMusicArray())
-        soundEnd = std::max({soundEnd, clip->clipInTrackOut(), clip->inClipTrackOut});
+        soundEnd =
+            std::max({soundEnd, clip->clipInTrackOut(), clip->customTrackTimes().out.value_or(0)});
     JqPlayerClip& filler = *videoArray.back();
     filler.setMinDuration(std::max(filler.minDuration() + soundEnd - filler.clipInTrackOut(), 0.0));
 }

@@ -1,6 +1,7 @@
 // Themes come and go here; ThemeBuilder knows what they are made of.
 #include <algorithm>
 #include <random>
+#include <ranges>
 
 #include "lumbrey/clip/Handles.h"
 #include "lumbrey/records/Times.h"
@@ -166,10 +167,11 @@ void JqPlayerManager::themeUpdateOverlay() {
     for (const Clips* list :
          {&fxArray, &stickerArray, &drawingStickerArray, &subTitleArray, &dynSubTitleArray,
           &fxSubTitleArray, &overlayVideoArray, &mosaicArray})
-        for (const Clip& clip : *list) {
-            const double in = clip->ownTrackIn(), out = clip->ownTrackOut();
-            const double begin = std::max(in + change, 0.0);
-            clip->setClipInTrackIn(begin);
-            clip->setClipInTrackOut(out == kOpenEnd ? out : begin + out - in);
+        for (const Clip& clip : *list | std::views::reverse) {  // the next one may follow this one
+            const double in = clip->ownTrackIn();
+            JqPlayerClip::TrackTimes times = clip->customTrackTimes();
+            times.in = std::max(in + change, 0.0);
+            if (times.out) *times.out += *times.in - in;
+            clip->setCustomTrackTimes(times);
         }
 }

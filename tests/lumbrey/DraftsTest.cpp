@@ -136,6 +136,18 @@ TEST(Drafts, BringBackTheSameFilm) {
     EXPECT_TRUE(moved.sound == made.sound);
 }
 
+// A song without an end is repeated until another one follows.
+TEST(Drafts, LeaveEndsOpen) {
+    const auto session = Session::create();
+    for (const char name : {'r', 'g'}) session->film->insertClipAtLast(Session::clip(name));
+    session->film->addSoundClipWithPath(Session::media('b'), Kind::kMusic);
+    for (const auto& film : {session->film, session->film->mutableCopy()}) {
+        EXPECT_EQ(film->musicArray[0]->clipInTrackOut(), film->timelineDuration());
+        const Clip next = film->addSoundClipWithPath(Session::media('r'), Kind::kMusic);
+        EXPECT_NEAR(next->clipInTrackIn(), 2, 0.1);
+    }
+}
+
 TEST(Drafts, OpenWithoutWhatIsMissing) {
     const Trip trip;
     const std::string draft = trip.folder + "/film.draft";

@@ -59,11 +59,11 @@ struct EditedFilm {
                                    : isFilm                        ? Session::media('g')
                                                                    : picture({1, 1, 1, 1}));
     }
-    static constexpr int kOpen = 2;  // the row of items that last as long as the film
+    static constexpr int kOpen = 2;  // the row of items without an end; the dub follows another one
     static void place(const Clip& item, int row) {
         const int kind = item->mediaType;
         if (item->isOnMainTrack()) return;
-        item->setClipInTrackIn(row * 1.5);
+        if (row != kOpen || kind != Kind::kDub) item->setClipInTrackIn(row * 1.5);
         if (row != kOpen) item->setClipInTrackOut(row * 1.5 + 1);
         item->setClipText("W" + std::to_string(row));
         item->setClipSizeToZero({0.2, 0.2});
