@@ -334,8 +334,8 @@ TEST(Relooper, RepeatsTheFilmUntilTheSoundEnds) {
     const std::string three = "-i " + fixture("bars.mp4") + " -t 3 -an -c:v libx264 -bf 2 ";
     const std::string plain = makeMedia("three.mp4", three);
     const std::string sparse = makeMedia("three.vob", three);  // few of its pictures have a time
-    const std::string music = makeMedia("ten.m4a", "-i " + fixture("sound.flac") + " -t 10");
-    const std::string wav = makeMedia("ten.wav", "-i " + music);
+    const std::string music = makeMedia("music.m4a", "-i " + fixture("sound.flac") + " -t 9.4");
+    const std::string wav = makeMedia("music.wav", "-i " + music);
     for (const std::string& sound : {music, wav})
         for (const auto& [film, cut] :
              {std::pair(plain, 0), std::pair(plain, 1'000'000), std::pair(sparse, 0)}) {
@@ -346,13 +346,15 @@ TEST(Relooper, RepeatsTheFilmUntilTheSoundEnds) {
             desc->video.trim.setRange(cut, INT64_MAX);
             ASSERT_EQ(run<VideoRelooper>(desc), "complete");
             const auto pictures = watched::pictures(out);
-            ASSERT_NEAR(double(pictures.size()), 250, 3);
+            // The last one may be kept for those before it.
+            ASSERT_GE(pictures.size(), 235U);
+            ASSERT_LE(pictures.size(), 237U);
             const int length = 75 - int(cut / 40000), first = int(cut / 40000);
-            for (size_t i = 0; i < pictures.size(); ++i) {
+            for (size_t i = 0; i < 235; ++i) {
                 ASSERT_EQ(numbered_video::readNumber(*pictures[i]), first + int(i) % length) << i;
                 ASSERT_NEAR(double(pictures[i]->pts), double(i) * 40000, 1000);
             }
-            EXPECT_NEAR(double(watched::sound(out).size()), 441000, 2500);
+            EXPECT_NEAR(double(watched::sound(out).size()), 9.4 * 44100, 2500);
         }
 }
 

@@ -30,8 +30,7 @@ bool AVConverterWriter::append(AVConverterContext* video, AVConverterContext* au
     while (!isQuit()) {
         for (AVConverterContext* each : {video, audio}) {
             const TimeCostStatistic cost(&readCost_);
-            if (each && !each->readPacket() && each->failed())
-                return fail(each->path() + " can't be read or encoded to its end");
+            if (each && !readPacket(*each)) return false;
         }
         const AVPacket* picture = video ? video->packet() : nullptr;
         const AVPacket* sound = audio ? audio->packet() : nullptr;
@@ -42,6 +41,27 @@ bool AVConverterWriter::append(AVConverterContext* video, AVConverterContext* au
         if (!(soundFirst ? write(*audio, audioStream_) : write(*video, videoStream_))) return false;
         progress_->report(
             std::max(video ? video->endPosition() : 0, audio ? audio->endPosition() : 0));
+    }
+    return false;
+}
+
+bool AVConverterWriter::readPacket(AVConverterContext& from) {
+    return from.readPacket() || !from.failed() ||
+           fail(from.path() + " can't be read or encoded to its end");
+}
+
+bool AVConverterWriter::appendPicturesBefore(int64_t end, AVConverterContext& video) {
+    std::vector<AVPacketPtr> later;
+    while (!isQuit()) {
+        if (!readPacket(video)) return false;
+        if (!video.packet() || video.packet()->dts >= end) return true;
+        later.push_back(newAVPacket());
+        av_packet_move_ref(later.back().get(), video.packet());
+        video.packetWritten();
+        if (later.back()->pts >= end) continue;
+        for (const AVPacketPtr& packet : later)  // which this one may refer to
+            muxer_->write(packet.get(), videoStream_);
+        later.clear();
     }
     return false;
 }

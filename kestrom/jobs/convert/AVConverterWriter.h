@@ -27,6 +27,8 @@ protected:
     // Writes the packets of both streams in the order of their times; either may be null. Ends with
     // the longer one, or with the sound. The file's streams are those of the first input.
     bool append(AVConverterContext* video, AVConverterContext* audio, bool endWithSound = false);
+    // Behind the sound: the pictures that are shown before the end but stored behind later ones.
+    bool appendPicturesBefore(int64_t end, AVConverterContext& video);
 
     bool fail(const std::string& error, const std::string& text = {}) {
         return reporter_.fail(error, text);
@@ -37,6 +39,7 @@ protected:
 
 private:
     void threadLoopInternal() override;
+    bool readPacket(AVConverterContext& from);  // false when that fails
     bool startMuxer(const AVConverterContext* video, const AVConverterContext* audio);
     bool write(AVConverterContext& from, int stream);
     bool finishFile();

@@ -74,7 +74,7 @@ bool VideoRelooper::writeFile() {
         if (!append(&pictures, &sound, true)) return false;
         offset = sound.endPosition();
     }
-    return true;
+    return appendPicturesBefore(offset, pictures);
 }
 
 bool VideoRelooper::chooseFormats() {
