@@ -185,7 +185,7 @@ std::shared_ptr<AVStreamFilter> AVRawFrameReader::makeFilter(const AVFrame* fram
     if (!isAudio_) return createVideoFilter(getVideoFilterDesc(frame));
     const AVSampleAttributes decoded(AVSampleFormat(frame->format), frame->sample_rate,
                                      frame->channels);
-    return std::make_shared<AudioFFmpegStreamFilter>(decoded, wantedFormat_);
+    return std::make_shared<AudioFFmpegStreamFilter>(decoded, wantedFormat_, options_.filter);
 }
 
 std::string AVRawFrameReader::getVideoFilterDesc(const AVFrame* frame) const {
@@ -193,7 +193,7 @@ std::string AVRawFrameReader::getVideoFilterDesc(const AVFrame* frame) const {
     const auto add = [&filters](const std::string& filter) {
         if (filter != "null") appendFilterString(filters, ",", filter);
     };
-    add(options_.rhythm);
+    if (!options_.filter.empty()) add(options_.filter);
     const AVRational rate = wantedFormat_.frameRate;
     if (options_.convertFps && rate.num > 0 && rate.den > 0) {
         const int fps = std::min(rate.num / rate.den, kHighestFps);

@@ -23,7 +23,7 @@ struct AVReadingOptions {
     bool applyRotation = false;     // turn pictures upright
     bool rebaseTimestamps = false;  // the trim's start becomes 0
     bool useFilter = false;         // convert to the wanted format; else frames come as decoded
-    std::string rhythm = "null";    // then the filter that chooses among the pictures
+    std::string filter;             // then what frames pass first
 };
 
 // Decodes one stream of a job's input, cut to its trim range: prepareReader(), then read() until no

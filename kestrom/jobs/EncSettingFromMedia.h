@@ -18,6 +18,9 @@ void fitVideoEncSetting(VideoEncSetting& setting, const MediaInfo& info, VideoFo
 std::string getRhythmFilter(int askedFps, const VideoEncSetting& fitted, const MediaInfo& info,
                             VideoFormatID format);
 
+// Puts silence where a film's sound begins late or has a hole, which many formats can't tell.
+constexpr char kSteadySoundFilter[] = "aresample=async=1:first_pts=0";
+
 // Fills in what was left open. Clamping keeps the bit rate within what a small file bears.
 void checkAudioEncSettingFromMediaInfo(AudioEncSetting& setting, const MediaInfo& info,
                                        bool clampBitrate);

@@ -166,6 +166,31 @@ TEST(Conversion, GivesTheSamePicturesInAnyFormat) {
         }
 }
 
+// Also where the format only strings one sound behind the other.
+TEST(Conversion, KeepsSoundInItsPlace) {
+    const std::string beeps =
+        "-i " + fixture("bars.mp4") + " -f lavfi -i sine=440:d=3 -map 0:v -map 1:a -t 3 ";
+    const std::string film = makeMedia(  // silent at first, and for the second second
+        "holes.mp4", beeps + "-af \"aselect=between(t\\,0.5\\,1)+gt(t\\,2)\"");
+    for (const char* output : {"out.avi", "out.mp3"})
+        for (const bool commandLine : {false, true}) {
+            SCOPED_TRACE(std::string(output) + (commandLine ? " by command line" : ""));
+            const std::string out = temporaryFile(output);
+            const auto video = describe<CompressDesc>({film}, out);
+            const auto audio = describe<AudioCvtDesc>({film}, out);
+            const std::string end = out.ends_with("mp3")
+                                        ? commandLine ? run<AudioConvertFFmpegRunner>(audio)
+                                                      : run<AudioConverterWriter>(audio)
+                                    : commandLine ? run<AVCompressFFmpegRunner>(video)
+                                                  : run<VideoConverterWriter>(video);
+            ASSERT_EQ(end, "complete");
+            const auto sound = watched::sound(out);
+            for (const auto& [second, level] :
+                 {std::pair(0.2, 0.0), {0.7, 0.125}, {1.5, 0.0}, {2.3, 0.125}})
+                EXPECT_NEAR(watched::tone(sound, second, 440), level, 0.015) << second;
+        }
+}
+
 // Sides that the codec can't have, and pictures that come faster at the end than the format counts.
 TEST(Conversion, FitsAFilmIntoItsFormat) {
     const std::string odd =

@@ -6,7 +6,9 @@ namespace duzevuzuve {
 
 AVConverter::AVConverter(const JobInput& input, const AVSampleAttributes& format,
                          std::function<bool()> cancel, const AVReadingOptions& options)
-    : cancel_(cancel), reader_(input, format, std::move(cancel), options) {}
+    : cancel_(cancel),
+      start_(input.trim.getStartUs()),
+      reader_(input, format, std::move(cancel), options) {}
 
 bool AVConverter::prepareConvert() {
     if (!reader_.prepareReader()) return false;
@@ -31,6 +33,7 @@ bool AVConverter::encodeFrame() {
     if (!reader_.read(read)) return false;
     int status = 0;
     if (read) {
+        read->pts += start_;
         keepTimesRising(read.get());
         AVFrame* frame = adapt(read.get());
         if (frame && !encoder_) encoder_ = openEncoder(frame);

@@ -38,6 +38,8 @@ public:
     ConvertedStream getStreamInfo() const override { return {encoder_->getStreamParameters(), {}}; }
 
 protected:
+    // Frames come from the reader with times that begin with the trim range: filters count from
+    // there.
     AVConverter(const JobInput& input, const AVSampleAttributes& format,
                 std::function<bool()> cancel, const AVReadingOptions& options);
 
@@ -53,6 +55,7 @@ private:
     bool onEncoderCallerExit() override { return cancel_ && cancel_(); }
 
     const std::function<bool()> cancel_;
+    const int64_t start_;  // of the trim range
     AVRawFrameReader reader_;
     std::unique_ptr<AVStreamEncoder> encoder_;
     bool inputEnded_ = false;

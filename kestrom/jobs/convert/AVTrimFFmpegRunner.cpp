@@ -5,6 +5,7 @@
 
 #include "kestrom/core/PathUtils.h"
 #include "kestrom/core/TimeCost.h"
+#include "kestrom/jobs/EncSettingFromMedia.h"
 #include "kestrom/jobs/convert/EncodeOptions.h"
 
 namespace duzevuzuve {
@@ -78,7 +79,7 @@ std::string AVTrimFFmpegRunner::makeAudioTrimCmdTable(JobInput& input, const std
     table.addSingleOption("ffmpeg");
     table.addInputOption(input, true, false);
     if (needTranscodeAudio(input.info, format))
-        addAudioEncCmdTable(table, &input.info, format, "-af", {}, {});
+        addAudioEncCmdTable(table, &input.info, format, "-af", kSteadySoundFilter, {});
     else
         table.addAudioCopyOption(input.info, format != kAudioAac);
     table.addSingleOption("-vn");
@@ -101,7 +102,7 @@ std::string AVTrimFFmpegRunner::makeAVTrimCmdTable(JobInput& input, const std::s
     if (!keepAudio_ || !audio)
         table.addSingleOption("-an");
     else if (needTranscodeAudio(info, audioFormat))
-        addAudioEncCmdTable(table, &info, audioFormat, "-af", {}, {});
+        addAudioEncCmdTable(table, &info, audioFormat, "-af", kSteadySoundFilter, {});
     else
         table.addAudioCopyOption(info);
     if (keepVideo_ && video)

@@ -21,7 +21,8 @@ AudioConverter::AudioConverter(const JobInput& input, AudioFmtID format,
     : AVConverter(input,
                   {get_audioconverter_samplefmt(format, setting.vbr, setting.bitdepth),
                    setting.samplerate, setting.channels},
-                  std::move(cancel), {.useFilter = true}),
+                  std::move(cancel),
+                  {.rebaseTimestamps = true, .useFilter = true, .filter = kSteadySoundFilter}),
       format_(format),
       setting_(setting) {}
 

@@ -24,7 +24,9 @@ void begin(CmdTable& table, JobInput& input) {
 }
 
 void addAudio(CmdTable& table, const MediaInfo& source, AudioFmtID format, AudioEncSetting setting,
-              const std::string& filters = {}) {
+              const std::string& voice = {}) {
+    std::string filters = kSteadySoundFilter;
+    if (!voice.empty()) appendFilterString(filters, ",", voice);
     checkAudioEncSettingFromMediaInfo(setting, source, false);
     addAudioEncCmdTable(table, &source, format, "-af", filters, setting);
 }

@@ -43,12 +43,11 @@ VideoConverter::VideoConverter(const JobInput& input, VideoFormatID format,
                   std::move(cancel),
                   {.useHwDecoder = true,
                    .applyRotation = !carriesRotation(format) || before.width > 0,
-                   .rebaseTimestamps = true,  // the rhythm begins with the range
+                   .rebaseTimestamps = true,
                    .useFilter = true,
-                   .rhythm = rhythm}),
+                   .filter = rhythm}),
       format_(format),
       setting_(setting),
-      start_(input.trim.getStartUs()),
       layout_(before),
       upright_(!carriesRotation(format) || before.width > 0),
       pixelShape_(pixelShape(input.info, upright_)) {
@@ -56,7 +55,6 @@ VideoConverter::VideoConverter(const JobInput& input, VideoFormatID format,
 }
 
 AVFrame* VideoConverter::adapt(AVFrame* frame) {
-    frame->pts += start_;
     if (frame->sample_aspect_ratio.num == 0) frame->sample_aspect_ratio = pixelShape_;
     if (layout_.width == 0) {
         layout_.width = frame->width;

@@ -39,7 +39,6 @@ private:
 
     const VideoFormatID format_;
     const VideoEncSetting setting_;
-    const int64_t start_;  // of the trim range
     PictureLayout layout_;
     const bool upright_;  // pictures come turned
     const AVRational pixelShape_;

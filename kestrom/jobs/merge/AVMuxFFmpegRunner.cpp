@@ -1,6 +1,7 @@
 #include "kestrom/jobs/merge/AVMuxFFmpegRunner.h"
 
 #include "kestrom/core/StringUtils.h"
+#include "kestrom/jobs/EncSettingFromMedia.h"
 #include "kestrom/jobs/convert/EncodeOptions.h"
 
 namespace duzevuzuve {
@@ -35,8 +36,8 @@ AVMuxTaskDescriptor::Stream AVMuxTaskDescriptor::addAudio(CmdTable& table, std::
     const std::string filters = audio->getAudioFilterString();
     constexpr int64_t kUnheard = 500000;  // a sound that ends so little earlier isn't padded
     if (filters == "anull" && audio->trimDur() + kUnheard >= duration) return {"0:a", false};
-    graph =
-        "[0:a]" + filters + vformat2string(",apad=whole_dur=%.3f[aOut]", double(duration) / 1e6);
+    graph = std::string("[0:a]") + kSteadySoundFilter + "," + filters +
+            vformat2string(",apad=whole_dur=%.3f[aOut]", double(duration) / 1e6);
     return {"[aOut]", true};
 }
 

@@ -1,6 +1,7 @@
 #include "kestrom/jobs/merge/AudioMergeFFmpegRunner.h"
 
 #include "kestrom/core/StringUtils.h"
+#include "kestrom/jobs/EncSettingFromMedia.h"
 #include "kestrom/jobs/convert/EncodeOptions.h"
 
 namespace duzevuzuve {
@@ -28,7 +29,8 @@ std::string AudioMergeTaskDescriptor::addTracks(CmdTable& table, AudioOutputProp
             format.update(clip.getInfo());
             clip.addInput(table);
             const std::string label = vformat2string("[aO_%d]", inputs);
-            graph += vformat2string("[%d:a]", inputs) + clip.getAudioFilterString() + label + ";";
+            graph += vformat2string("[%d:a]%s,", inputs, kSteadySoundFilter) +
+                     clip.getAudioFilterString() + label + ";";
             labels += label;
             ++inputs;
         }

@@ -47,7 +47,9 @@ int FFmpegStreamFilter::push(AVFrame* frame) {
         inputEnded_ = true;
         return 0;
     }
-    if (!source_ || !inputFormat_.equal(frame)) {
+    const bool otherSpeakers =
+        frame->channel_layout && frame->channel_layout != inputFormat_.channelLayout;
+    if (!source_ || otherSpeakers || !inputFormat_.equal(frame)) {
         inputFormat_.updateFromAVFrame(frame);
         if (inputFormat_.type != (video_ ? AVMEDIA_TYPE_VIDEO : AVMEDIA_TYPE_AUDIO)) {
             inputEnded_ = true;
