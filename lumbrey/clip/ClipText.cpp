@@ -29,7 +29,7 @@ namespace {
 
 struct OwnText {
     std::string words, font;
-    lumbrey::Color color{0, 0, 0, 1}, stroke;
+    lumbrey::Color color{0, 0, 0, 1}, stroke = color;
 };
 
 OwnText ownText(const JqPlayerClip& clip) {
