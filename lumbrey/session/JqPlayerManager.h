@@ -376,7 +376,7 @@ private:
     std::shared_ptr<OrielTimeline> timeline_;
     std::shared_ptr<OrielVideoTrack> videoTrack_;
     std::shared_ptr<OrielAudioTrack> musicTrack_, soundTrack_, dubTrack_;
-    std::shared_ptr<OrielAudioTrack> audioTrack_;        // the sounds of effects
+    std::shared_ptr<OrielAudioTrack> audioTrack_;        // the first sound of an effect
     std::shared_ptr<OrielAudioTrack> audioChangeTrack_;  // the changed voices of clips
     std::shared_ptr<OrielVideoTrack> pipVideoTrack_;
 

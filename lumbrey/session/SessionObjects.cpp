@@ -187,7 +187,12 @@ void JqPlayerManager::connectFXandFXClip(JqPlayerClip& clip) {
     const std::string sound = clip.fxSoundData ? clip.fxSoundData->file : "";
     if (clip.themeEngineType != 3 && !sound.empty() &&
         std::filesystem::is_regular_file(folder + "/" + sound)) {
-        clip.audioClip = audioTrack_->appendClip(folder + "/" + sound);
+        // On a track of its own: only the last sound of a track is repeated until the film ends.
+        std::shared_ptr<OrielAudioTrack> track = audioTrack_;
+        for (int i = audioChangeTrack_->getIndex() + 1; track->getClipCount() > 0; ++i)
+            track = i < timeline_->getAudioTrackCount() ? timeline_->getAudioTrackByIndex(i)
+                                                        : timeline_->appendAudioTrack();
+        clip.audioClip = track->appendClip(folder + "/" + sound);
         orNone(clip.audioClip).setLoop(true);
     }
     if (isAlive(clip.audioClip)) addParameter("Volume", 1).isVolume = true;
