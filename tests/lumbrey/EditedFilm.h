@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "lumbrey/history/JqForwardAndUndoTools.h"
+#include "tests/lumbrey/EngineValues.h"
 #include "tests/lumbrey/Packages.h"
 
 using Type = JqForwardAndUndoToolsType;
@@ -102,7 +103,7 @@ struct EditedFilm {
         // It orders items of different layers, too, which says nothing.
         if (const size_t at = text.find("\"stackedArray\""); at != text.npos)
             text.erase(at, text.find(']', at) + 1 - at);
-        return text;
+        return text + ", " + EngineValues(film).text();
     }
     // Empty where the film can't be exported: random cuts may leave a clip without a picture.
     std::vector<uint8_t> frame() const {
