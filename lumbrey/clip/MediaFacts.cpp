@@ -14,7 +14,7 @@ MediaFacts read(const std::string& path) {
     const auto media = OrielMediaInfo::init(path, false);
     MediaFacts facts{double(media->durationMs()) / 1000, double(media->displayWidth()),
                      double(media->displayHeight()), double(media->rotation())};
-    if (std::abs(facts.rotation) == 90) std::swap(facts.width, facts.height);
+    if (std::fmod(std::abs(facts.rotation), 180) == 90) std::swap(facts.width, facts.height);
     return facts;
 }
 

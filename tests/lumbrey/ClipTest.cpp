@@ -449,6 +449,15 @@ TEST(Clip, FindsItsFile) {
     EXPECT_EQ(lying->getMediaClipSize(), (lumbrey::Size{240, 320}));
     EXPECT_EQ(lying->clipAspect, 0.75);
     EXPECT_TRUE(lying->currentMediaClipNeedReplaceWH());
+
+    // The photo's note says how it was held: to one side, or to the other.
+    std::string photo(std::istreambuf_iterator(std::ifstream(fixture("photo.jpg")).rdbuf()), {});
+    for (const char way : {6, 8}) {
+        photo[31] = way;
+        const auto upright = JqPlayerClip::create();
+        upright->setClipFilePath(writeFile(temporaryFile("held.jpg"), photo));
+        EXPECT_EQ(upright->getMediaClipSize(), (lumbrey::Size{3000, 4000})) << int(way);
+    }
 }
 
 TEST(Clip, KeepsItsCurveWhenItIsTrimmed) {
