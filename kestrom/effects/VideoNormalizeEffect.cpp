@@ -168,7 +168,7 @@ void VideoNormalizeEffect::drawOver(Graphic* graphic, KGLTexture* picture, KGLVe
     painter->alpha = alpha;
     painter->texPremultied = picture->premultiplied;
     painter->smooth = !place.isIdentity();
-    painter->setEdge(smoothEdges, StandardPainter::calcEdge(place, target->size));
+    if (smoothEdges) painter->smoothEdges(place, target->size);
     painter->draw(quad, picture, target, nullptr, painter->getGsoIndex(PipelineBlendState::over));
 }
 

@@ -19,6 +19,19 @@ float StandardPainter::calcEdge(const Eigen::Matrix4f& mvp, KGL::Extent2D target
     return float(std::max(2.0 / std::max(std::min(width, height), 200.0), 0.002));
 }
 
+void StandardPainter::smoothEdges(const Eigen::Matrix4f& mvp, KGL::Extent2D target) {
+    constexpr float kNear = 1e-3f, kSharp = 1e-6f;
+    Eigen::Vector2f edge = Eigen::Vector2f::Constant(calcEdge(mvp, target));
+    for (int side = 0; side < 2; ++side) {
+        const Eigen::Array2f half = mvp.col(side).head<2>().array().abs();
+        const Eigen::Array2f reach = half - mvp.col(3).head<2>().array().abs();
+        const bool straight = half.minCoeff() < kNear;
+        if (straight && reach.maxCoeff() > 1 - kNear) edge[side] = kSharp;
+    }
+    edgeEnable_ = 1;
+    edge_ = edge;
+}
+
 void StandardPainter::resetUniforms() {
     MVPBasePainter::resetUniforms();
     bgr = 0;
@@ -41,15 +54,15 @@ std::string StandardPainter::getShaderFilterColor() const {
     return R"(
 uniform sampler2D tex;
 uniform float alpha;
-uniform float edge;
+uniform vec2 edge;
 
 vec4 filterColor(vec2 tuv) {
     vec4 color = texture2D(tex, tuv);
     if (texPremultied == 0) color.rgb *= color.a;
     color *= alpha;
     if (edgeEnable == 1) {
-        vec2 inside = min(tuv, 1.0 - tuv);
-        color *= clamp(min(inside.x, inside.y) / edge, 0.0, 1.0);
+        vec2 inside = min(tuv, 1.0 - tuv) / edge;
+        color *= clamp(min(inside.x, inside.y), 0.0, 1.0);
     }
     return bgr == 1 ? color.bgra : color;
 }

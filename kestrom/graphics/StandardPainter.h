@@ -11,8 +11,11 @@ public:
 
     void setEdge(bool enable, float width) {
         edgeEnable_ = enable;
-        edge_ = width;
+        edge_ = Eigen::Vector2f(width, width);
     }
+    // Smooths a quad so placed, but for the sides that lie on the target's own: there they would
+    // let through a line of what is below.
+    void smoothEdges(const Eigen::Matrix4f& mvp, KGL::Extent2D target);
     // The edge width, in texture units, that smooths about two pixels of a quad so placed.
     static float calcEdge(const Eigen::Matrix4f& mvp, KGL::Extent2D target);
 
@@ -31,7 +34,7 @@ protected:
 private:
     UniformSampler tex_ = 0;
     int edgeEnable_ = 0;
-    UniformFloat edge_ = 0.005f;
+    UniformFloat2 edge_ = Eigen::Vector2f(0.005f, 0.005f);
 };
 
 }  // namespace duzevuzuve

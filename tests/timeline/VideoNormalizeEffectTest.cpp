@@ -116,6 +116,9 @@ TEST_F(VideoNormalizeEffectTest, FitsAWideClipOverItsBackground) {
     expectPixel(44, 10, {0, 255, 255, 255});
     expectPixel(44, 150, {0, 255, 255, 255});
 
+    expectPixel(0, 60, kRed);  // as far as the canvas's edge
+    expectPixel(87, 100, kBlue);
+
     // Turned upright it covers the canvas.
     effect_.setVec4Val("rotate", {90, 0, 0, -1});
     effect_.setVec2Val("scale", {1.78f, 1.78f});
