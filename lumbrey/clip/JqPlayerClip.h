@@ -256,7 +256,7 @@ public:
     enum Background { kPicture = 1, kColor, kBlurredClip };
     int clipBKType = 0;
     Kept<std::string> bKImageFilePath;
-    Kept<double> bKImageBlurValue = 0;
+    Kept<double> bKImageBlurValue = 0;  // both levels go from 0 to 5
     Kept<Color> bkColor;
     Kept<double> bKBlurValue = 0;
     void setBKImageFilePath(const std::string& path);
@@ -265,9 +265,12 @@ public:
     void setBKBlurValue(double level);
     bool bKClipBlurflag = false;
 
-    // How a clip mixes with what lies below, and the shape that it is seen in.
-    Kept<int> overlayBlendType = 0;     // up to 10
-    Kept<int> overlayMaskType = 0;      // up to 6
+    // How a clip mixes with what lies below, and the shape that it is seen in; the numbers are
+    // those of UxVideoNormEffect and UxMaskShapeEffect. A shape lies on the clip's own picture: its
+    // centre counts from the top left corner, and a size of 4 is the picture's height. Nothing is
+    // inside a shape that was given no size.
+    Kept<int> overlayBlendType = 0;
+    Kept<int> overlayMaskType = 0;
     Kept<int> overlayMaskShowType = 0;  // 0: seen outside the shape
     Kept<lumbrey::Point> overlayMaskCenter;
     Kept<lumbrey::Size> overlayMaskRectSize;
@@ -311,6 +314,7 @@ public:
 
     // --- Colours and looks ---
 
+    // From -0.5 to 0.5, sharpness from 0 to 1. Clips and pictures in the picture have them.
     Kept<double> contrast, luminance, saturation, sharpness, hue, temperature, highlight, shadows,
         vignette;
     void setContrast(double value);
@@ -323,14 +327,15 @@ public:
     void setShadows(double value);
     void setVignette(double value);
 
-    // A look by its name, or a file or folder with one. A path without a file changes nothing.
+    // Main track only: a look by its name, one of UxVideoEffectManager::getLookNames(), or a file
+    // or folder with one. A path without a file changes nothing.
     void addClipFilterWithName(const std::string& name);
     void removeFilter();
     // A theme's look takes the place of the clip's own, which stays in the record and comes back.
     void addThemeFilterWithName(const std::string& name);
     void removeThemeFilter();
     bool showsThemeFilter() const { return showsThemeFilter_; }
-    Kept<double> filterPower = 1;
+    Kept<double> filterPower = 1;  // of a look from a file: a named one always has its full power
     void setFilterPower(double power);
     std::string filterPath, filterFullPath, filterName;
     int filterEngineType = 0;  // 0: by its name, 1: a file of the first template engine, and so on
@@ -338,8 +343,10 @@ public:
     // --- Text ---
 
     Kept<std::optional<std::string>> clipText;
-    Kept<std::optional<std::string>> textFont;  // by its PostScript name
+    Kept<std::optional<std::string>> textFont;  // by its PostScript name, or its family's
     Kept<std::string> textFontFilePath;         // brings its own name
+    // How finely the text is drawn, not how large: that is for its place to say. Outlines, shadows
+    // and kerning are measured against it.
     Kept<double> textFontSize = 0;
     Kept<Color> textColor;
     Kept<std::vector<lumbrey::Color>> textGradientColors;

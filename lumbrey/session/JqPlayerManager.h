@@ -188,8 +188,12 @@ public:
     // The largest part of a rectangle that suits the shapes of the clips.
     static lumbrey::Rect createPreviewViewRect(lumbrey::Rect rect, const Clips& clips);
 
-    // Pictures are drawn, and positions told, while the view is in a window. Elsewhere the film is
-    // only heard. At its end it stays there until it is sought.
+    // Pictures are drawn, and positions told, while the view is in a window, from the first seek or
+    // play on. Elsewhere the film is only heard. At its end it stays there until it is sought.
+    //
+    // While it stands still, so does what moves on it: items lie where the user can take hold of
+    // them, without their key frames and animations. getContext()->setSubtileMode(false) shows them
+    // as they will be.
     void playerManagerPlay();
     void playerManagerPause();
     void playerManagerStop();
