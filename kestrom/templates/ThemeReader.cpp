@@ -10,8 +10,6 @@
 #include "kestrom/core/StringUtils.h"
 #include "kestrom/templates/ThemeData.h"
 
-using duzevuzuve::PosUvVertex;
-
 namespace Engine1 {
 
 namespace {

@@ -191,57 +191,81 @@ void CustomGraphicRender::setParameter(const std::string& name, const VFXValue& 
                value);
 }
 
-VlmPipelineState getRenderState(const std::map<int, uint8_t>& states) {
-    using KGL::BlendOp;
-    VlmPipelineState result;
-    KGL::DepthDescriptor& depth = result.renderState.depth;
-    KGL::BlendTargetDescriptor& blend = result.renderState.blend;
+namespace {
+
+using KGL::BlendOp;
+
+void setDepthMode(int mode, VlmPipelineState& state) {
+    KGL::DepthDescriptor& depth = state.renderState.depth;
+    depth.testEnabled = mode == 2 || mode == 5 || mode == 6;
+    depth.compareOp = mode == 2   ? KGL::CompareOp::LessEqual
+                      : mode == 5 ? KGL::CompareOp::GreaterEqual
+                      : mode == 6 ? KGL::CompareOp::AlwaysPass
+                                  : KGL::CompareOp::Less;
+    state.clearsDepth = mode == 2 || mode == 5;
+    state.depthClearValue = mode == 2 ? 1.f : 0.f;
+}
+
+// Mode 15 blends with factors of its own.
+void setBlendMode(int mode, KGL::BlendTargetDescriptor& blend) {
     const auto setFactors = [&](BlendOp source, BlendOp target) {
         blend.srcColor = blend.srcAlpha = source;
         blend.dstColor = blend.dstAlpha = target;
     };
-    const auto factor = [](int value, BlendOp otherwise) {
-        return value <= int(BlendOp::InvDstAlpha) ? BlendOp(value) : otherwise;
+    blend.blendEnabled = (mode >= 1 && mode <= 3) || mode == 15;
+    if (mode == 1) setFactors(BlendOp::One, BlendOp::InvSrcAlpha);
+    if (mode == 2) setFactors(BlendOp::One, BlendOp::One);
+    if (mode == 3) setFactors(BlendOp::DstColor, BlendOp::Zero);
+}
+
+}  // namespace
+
+VlmPipelineState getRenderState(const std::map<int, uint8_t>& states) {
+    // The last four count where the first of them isn't 0.
+    enum {
+        kDepthMode,
+        kBlendMode,
+        kSource,
+        kTarget,
+        kSourceColor,
+        kTargetColor,
+        kSourceAlpha,
+        kTargetAlpha
     };
-    const auto fourth = states.find(4);
-    const bool separate = fourth != states.end() && fourth->second != 0;
+    VlmPipelineState result;
+    KGL::BlendTargetDescriptor& blend = result.renderState.blend;
+    const auto sourceColor = states.find(kSourceColor);
+    const bool separate = sourceColor != states.end() && sourceColor->second != 0;
 
     for (const auto& [state, value] : states) {
-        const BlendOp source = factor(value, BlendOp::SrcAlpha);
-        const BlendOp target = factor(value, BlendOp::InvSrcAlpha);
+        if (state >= kSourceColor && !separate) break;
+        const bool known = value <= int(BlendOp::InvDstAlpha);
+        const BlendOp source = known ? BlendOp(value) : BlendOp::SrcAlpha;
+        const BlendOp target = known ? BlendOp(value) : BlendOp::InvSrcAlpha;
         switch (state) {
-            case 0:
-                depth.testEnabled = value == 2 || value == 5 || value == 6;
-                depth.compareOp = value == 2   ? KGL::CompareOp::LessEqual
-                                  : value == 5 ? KGL::CompareOp::GreaterEqual
-                                  : value == 6 ? KGL::CompareOp::AlwaysPass
-                                               : KGL::CompareOp::Less;
-                result.clearsDepth = value == 2 || value == 5;
-                result.depthClearValue = value == 2 ? 1.f : 0.f;
+            case kDepthMode:
+                setDepthMode(value, result);
                 break;
-            case 1:
-                blend.blendEnabled = (value >= 1 && value <= 3) || value == 15;
-                if (value == 1) setFactors(BlendOp::One, BlendOp::InvSrcAlpha);
-                if (value == 2) setFactors(BlendOp::One, BlendOp::One);
-                if (value == 3) setFactors(BlendOp::DstColor, BlendOp::Zero);
+            case kBlendMode:
+                setBlendMode(value, blend);
                 break;
-            case 2:
+            case kSource:
                 blend.srcColor = blend.srcAlpha = source;
                 break;
-            case 3:
+            case kTarget:
                 blend.dstColor = blend.dstAlpha = target;
                 break;
-            case 4:
-                if (separate) blend.srcColor = source;
+            case kSourceColor:
+                blend.srcColor = source;
                 break;
-            case 5:
-                if (separate) blend.dstColor = target;
+            case kTargetColor:
+                blend.dstColor = target;
                 break;
-            case 6:
-                if (separate) blend.srcAlpha = source;
+            case kSourceAlpha:
+                blend.srcAlpha = source;
                 break;
-            case 7:
-                if (separate) blend.dstAlpha = target;
+            case kTargetAlpha:
+                blend.dstAlpha = target;
                 break;
         }
     }

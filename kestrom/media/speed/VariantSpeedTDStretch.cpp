@@ -54,7 +54,7 @@ void VariantSpeedTDStretch::setTempo(double tempo) {
     const unsigned begin = sync_.numSamples();
     const unsigned pending =
         switchers_.empty() ? input_.numSamples() : begin - switchers_.back().begin;
-    switchers_.push_back({begin, last, tempo, int(pending / last)});
+    switchers_.push_back({begin, tempo, int(pending / last)});
     switchIfDue();
     processSamples();
 }

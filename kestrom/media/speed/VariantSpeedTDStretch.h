@@ -52,7 +52,6 @@ private:
     // A change of speed that waits until the sound before it has come out.
     struct SpeedSwitcher {
         unsigned begin;  // in sync_
-        double oldTempo;
         double newTempo;
         int outputLeft;  // still to be made at the old tempo
     };
