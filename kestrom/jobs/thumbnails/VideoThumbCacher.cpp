@@ -162,7 +162,8 @@ bool VideoThumbCacher::readKeyTimes(MovSerializer& file) {
     keyTimes_.clear();
     for (int64_t i = 0; i < count; ++i) {
         keyTimes_.push_back(int64_t(file.rb64()));
-        const bool ascending = i == 0 || keyTimes_[i] - kShortestFragment >= keyTimes_[i - 1];
+        const bool ascending =
+            i == 0 || keyTimes_[i] >= av_sat_add64(keyTimes_[i - 1], kShortestFragment);
         if (file.eof() || !ascending) return false;
     }
     return !file.eof();
