@@ -78,7 +78,8 @@ Look lookInFolder(const std::string& folder, int before) {
 }
 
 Look lookAt(const std::string& path, int before) {
-    if (std::filesystem::is_directory(path)) return lookInFolder(path, before);
+    std::error_code unreadable;
+    if (std::filesystem::is_directory(path, unreadable)) return lookInFolder(path, before);
     if (path.ends_with("KzFilter")) return {kFilterFile, path};
     if (path.ends_with("videofx")) return {kSceneFile, path};
     const std::string_view config = "/config.json";

@@ -272,8 +272,8 @@ public:
     // --- The best moments ---
 
     // Looks for them in all clips of more than six seconds, and puts them in place of those; films
-    // that can't be read leave.
-    // Several moments of one clip come in the reverse order. The first call chooses the model.
+    // that can't be read leave. Several moments of one clip come in the reverse order. The first
+    // call chooses the model.
     void oneClickMovieProduction(const Clips& clips, bool useBestModel);
     std::function<void(const Clips& videoArray)> jqplayerAnalyseCompleteBlock;
     std::weak_ptr<JqPlayerManagerAnalyseDelegate> analyseVideoDelegate;

@@ -1,7 +1,6 @@
 // One item becomes two; and photos of one colour, which fill the film up.
 #include <algorithm>
 #include <chrono>
-#include <filesystem>
 
 #include "lumbrey/clip/Handles.h"
 #include "lumbrey/records/Times.h"
@@ -130,6 +129,6 @@ std::string JqPlayerManager::newPicturePath(const std::string& folder) {
     int64_t now = duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
     std::string path;
     do path = folder + "/" + std::to_string(now++) + ".png";
-    while (std::filesystem::exists(path));
+    while (JqPlayerClip::fileExists(path));
     return path;
 }

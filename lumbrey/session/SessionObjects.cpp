@@ -185,8 +185,9 @@ void JqPlayerManager::connectFXandFXClip(JqPlayerClip& clip) {
     }
 
     const std::string sound = clip.fxSoundData ? clip.fxSoundData->file : "";
+    std::error_code unreadable;
     if (clip.themeEngineType != 3 && !sound.empty() &&
-        std::filesystem::is_regular_file(folder + "/" + sound)) {
+        std::filesystem::is_regular_file(folder + "/" + sound, unreadable)) {
         // On a track of its own: only the last sound of a track is repeated until the film ends.
         std::shared_ptr<OrielAudioTrack> track = audioTrack_;
         for (int i = audioChangeTrack_->getIndex() + 1; track->getClipCount() > 0; ++i)

@@ -183,7 +183,8 @@ void ThemeBuilder::addMusic() {
             first = char(std::toupper(static_cast<unsigned char>(first)));
         }
     }
-    if (!std::filesystem::is_regular_file(path)) return;
+    std::error_code unreadable;
+    if (!std::filesystem::is_regular_file(path, unreadable)) return;
 
     const Clip clip = film_.addSoundClipWithPath(path, Kind::kMusic);
     const double length = film_.timelineDuration();

@@ -1,5 +1,6 @@
 #include <map>
 
+#include "lumbrey/clip/Handles.h"
 #include "tests/lumbrey/Packages.h"
 #include "tests/lumbrey/Pictures.h"
 #include "tests/support/SlotTemplate.h"
@@ -219,4 +220,19 @@ TEST(Themes, KeepTheirTransitions) {
     EXPECT_EQ(chosen(*film.mutableCopy()), first);
     film.removeCurrentTheme();
     EXPECT_EQ(film.transitionArray, JqFilm::Clips{own});
+}
+
+TEST(Themes, DoWithoutSoundsThatNoFolderCanHold) {
+    const auto session = makeFilm();
+    JqPlayerManager& film = *session->film;
+    const std::string folder = temporaryFile("silent"), tooLong(300, 'a');
+    writeText(folder + "/config.json", R"({"music": {"path": ")" + tooLong + "\"}}");
+    film.addThemeTimeline(folder, {}, {}, JqPlayerManager::kOrdinary);
+    EXPECT_EQ(film.themePath, folder);
+    EXPECT_TRUE(film.musicArray.empty());
+
+    const std::string effect = fxPackage();
+    writeText(effect + "/sound.json",
+              R"({"duration": 1000, "sounds": [{"file": ")" + tooLong + "\"}]}");
+    EXPECT_FALSE(lumbrey::isAlive(film.addFXClipWithFilePath(effect)->audioClip));
 }
