@@ -16,9 +16,10 @@ bool isOwnRate(int fps, const MediaInfo& info) {
     return fps < 1 || fps == int(info.frameRate);
 }
 
-// A picture of MPEG-2 that comes later than the next step must be repeated until then.
+// MPEG-2 and RealMedia show each picture for one step: until a later one comes, it is repeated.
 bool hasNoGaps(VideoFormatID format) {
-    return get_videoconverter_codec_id(format) == AV_CODEC_ID_MPEG2VIDEO;
+    const AVCodecID codec = get_videoconverter_codec_id(format);
+    return codec == AV_CODEC_ID_MPEG2VIDEO || codec == AV_CODEC_ID_RV20;
 }
 
 }  // namespace

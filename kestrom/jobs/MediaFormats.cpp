@@ -329,7 +329,9 @@ bool needTranscodeVideo(const MediaInfo& source, VideoFormatID format) {
            (video->encoder != kEither && codec == AV_CODEC_ID_HEVC);
 }
 
-std::vector<std::pair<std::string, std::string>> getEncoderSpeedOptions(VideoFormatID format) {
+std::vector<std::pair<std::string, std::string>> getEncoderOptions(VideoFormatID format) {
+    // RealMedia refuses pictures of more than 64 KB; no picture is larger than the buffer.
+    if (format == kVideoRm) return {{"maxrate", "50000000"}, {"bufsize", "500000"}};
     if (format != kVideoWebm) return {};
     // Its threads wait for each other by spinning, which takes more than they give.
     return {{"deadline", "good"}, {"cpu-used", "5"}, {"threads", "1"}};

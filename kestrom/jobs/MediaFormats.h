@@ -91,8 +91,9 @@ void checkVideoCodecName(VideoEncSetting& setting, VideoFormatID format, const M
 bool needTranscodeAudio(const MediaInfo& source, AudioFmtID format);
 bool needTranscodeVideo(const MediaInfo& source, VideoFormatID format);
 
-// Options that keep an encoder from taking minutes for a second of film.
-std::vector<std::pair<std::string, std::string>> getEncoderSpeedOptions(VideoFormatID format);
+// Options without which an encoder takes minutes for a second of film, or gives more than the
+// container takes.
+std::vector<std::pair<std::string, std::string>> getEncoderOptions(VideoFormatID format);
 
 // Whether the format's pictures come at one rate: each is a whole number of steps behind the first.
 bool countsPictures(VideoFormatID format);

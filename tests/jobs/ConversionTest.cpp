@@ -275,7 +275,7 @@ TEST(Conversion, KeepsToTheAskedRate) {
 TEST(Conversion, SpendsItsBitsOnPicturesAndNotOnTicks) {
     const std::string rain =
         makeMedia("rain.mp4", "-f lavfi -i testsrc2=s=640x360:d=1 -vf noise=alls=12:allf=t");
-    for (const char* output : {"out.avi", "out.wmv"}) {
+    for (const char* output : {"out.avi", "out.wmv", "out.rm"}) {
         SCOPED_TRACE(output);
         const auto desc = describe<CompressDesc>({rain}, temporaryFile(output));
         desc->vsetting.swbitrate = 2000000;

@@ -72,7 +72,7 @@ void addVideoEncCmdTable(CmdTable& table, const MediaInfo& source, VideoFormatID
     table.addVideoEncParaOption(setting);
     if (setting.codecname == "libx265")  // it logs past FFmpeg
         table.addPairOption("-x265-params", "log-level=error");
-    for (const auto& [name, value] : getEncoderSpeedOptions(format))
+    for (const auto& [name, value] : getEncoderOptions(format))
         table.addPairOption("-" + name, value);
     if (carriesRotation(format)) table.addOriention(orientation);
 }

@@ -103,7 +103,7 @@ std::unique_ptr<AVStreamEncoder> VideoConverter::openEncoder(const AVFrame* fram
     setting.pixfmt = setting.swPixfmt = frame->format;
     const auto adjust = [&](AVStreamParameters& stream) {
         stream.rotation = layout_.rotation;
-        for (const auto& [name, value] : getEncoderSpeedOptions(format_))
+        for (const auto& [name, value] : getEncoderOptions(format_))
             av_dict_set(&stream.options, name.c_str(), value.c_str(), 0);
         describePictures(*stream.codecpar, *frame);
     };
