@@ -49,6 +49,7 @@ FFmpegCommandLineRunner::~FFmpegCommandLineRunner() {
 
 void FFmpegCommandLineRunner::resetTaskDur() {
     totalDur_ = doneDur_ = curTaskDur_ = 0;
+    inputs_.clear();
     reporter.restart();
 }
 
@@ -63,8 +64,9 @@ bool FFmpegCommandLineRunner::runCmdTable(const std::shared_ptr<CmdTable>& table
 }
 
 bool FFmpegCommandLineRunner::runTool(const CmdTable& table) {
+    inputs_.insert(inputs_.end(), table.inputs().begin(), table.inputs().end());
     JobOutput output;
-    if (const std::string error = output.open(table.outFile(), table.inputs()); !error.empty())
+    if (const std::string error = output.open(table.outFile(), inputs_); !error.empty())
         return reporter.fail(error);
 
     std::vector<std::string> texts = table.arguments();

@@ -482,6 +482,13 @@ TEST(Joining, AddsUpWhatItCuts) {
     EXPECT_NEAR(double(watched::sound(out).size()), 3.8 * 44100, 4410);
     desc->inputs.emplace_back(small);
     EXPECT_NE(join(), "complete");
+
+    // Neither is a film joined onto one of its pieces.
+    const auto size = fs::file_size(fast);
+    desc->outFile = fast;
+    desc->inputs = {JobInput(fast), JobInput(fast)};
+    EXPECT_NE(join(), "complete");
+    EXPECT_EQ(fs::file_size(fast), size);
 }
 
 TEST(Conversion, ChangesSpeedVoiceAndMotion) {
