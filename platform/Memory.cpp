@@ -31,8 +31,9 @@ std::optional<MemoryStatus> readMemoryStatus() {
 void shareMemoryPools() {
     constexpr int kPools = 4;
     mallopt(M_ARENA_MAX, kPools);
-    // Pictures go back to the system at once. They would leave holes in the pools.
-    constexpr int kPictureBytes = 512 * 1024;
+    // Pictures go back to the system at once, down to the colours of 720p. They would leave holes
+    // in the pools.
+    constexpr int kPictureBytes = 200 * 1024;
     mallopt(M_MMAP_THRESHOLD, kPictureBytes);
 }
 
