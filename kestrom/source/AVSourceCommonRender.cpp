@@ -157,6 +157,8 @@ void AVSourceCommonRender::decodeEndOfStream() {
     if (std::exchange(eofHandled_, seekTaken_.generation) == seekTaken_.generation) return;
     decPkt(nullptr);
     doRenderEvent(RenderEvent::kEndOfStream);
+    // An export never goes back, and the next clips' decoders need the memory.
+    if (context_.states && context_.states->compiling()) decoder_.reset();
     av_log(nullptr, AV_LOG_INFO, "%s %s reach eof\n",
            context_.reader->getSourceRawAttribute().path.c_str(), getMediaTypeString(media_));
 }

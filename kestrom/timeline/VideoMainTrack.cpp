@@ -13,7 +13,7 @@ struct Neighbours {
     int before, after;
 };
 constexpr Neighbours kInPreview{2, 6};
-constexpr Neighbours kInExport{0, 1};
+constexpr Neighbours kInExport{0, 2};
 
 }  // namespace
 
