@@ -22,16 +22,27 @@ Clips itemsOfKind(const Film& film, int mediaType) {
     }
 }
 
+bool hasHeader(const Clips& items) {
+    return !items.empty() && items.front()->isThemeHeader && items.front()->isOnMainTrack();
+}
+
 void notePlace(Record& record, const Clip& clip, const Film& film, ItemsOf list) {
     const Clips items = list(film, clip->mediaType);
     const auto found = std::ranges::find(items, clip);
     record.eType = clip->mediaType;
     record.currentIndexFromTrack = found == items.end() ? -1 : int(found - items.begin());
+    record.isHeaderCounted = hasHeader(items);
     record.indexPath = clip->indexPath;
 }
 
+int placeOf(const Record& record, const Film& film, ItemsOf list) {
+    const int place = record.currentIndexFromTrack;
+    const int change = int(hasHeader(list(film, record.eType))) - int(record.isHeaderCounted);
+    return place < 0 ? place : std::max(place + change, 0);
+}
+
 Clip itemOf(const Record& record, const Film& film, ItemsOf list) {
-    return JqFilm::getClipFromArray(record.currentIndexFromTrack, list(film, record.eType));
+    return JqFilm::getClipFromArray(placeOf(record, film, list), list(film, record.eType));
 }
 
 // --- Items that come and go ---
@@ -77,7 +88,7 @@ void insert(Record& record, Film& film) {
     // An effect's parameters come back when it is inserted, and one of them may be a volume.
     Record loudness;
     for (const Value& value : volume()) value.note(loudness, *item);
-    film.insertClip(item, record.currentIndexFromTrack);
+    film.insertClip(item, placeOf(record, film));
     film.stackClip(item, record.indexInLayer);
     for (const Value& value : volume()) value.bringBack(loudness, *item);
     for (const Value& value : trims() + trackTimes()) value.bringBack(record, *item);
@@ -173,6 +184,7 @@ Edit removal() {
             [](Record& redo, const Record& undo, Film& film) {
                 redo.eType = undo.eType;
                 redo.currentIndexFromTrack = undo.currentIndexFromTrack;
+                redo.isHeaderCounted = undo.isHeaderCounted;
                 noteRows(redo, film);
             },
             [](Record& undo, Record&, Film& film) { putBack(undo, film); },

@@ -42,7 +42,10 @@ Edits overlayEdits();  // which items lie over the clips, where and when
 using ItemsOf = Clips (*)(const Film&, int mediaType);
 // The list that a kind of item is counted in. The main track counts with the theme's header.
 Clips itemsOfKind(const Film& film, int mediaType);
+bool hasHeader(const Clips& items);
 void notePlace(Record& record, const Clip& clip, const Film& film, ItemsOf list = itemsOfKind);
+// The place today: the host may have made the theme anew, with a header or without.
+int placeOf(const Record& record, const Film& film, ItemsOf list = itemsOfKind);
 // Null where none is.
 Clip itemOf(const Record& record, const Film& film, ItemsOf list = itemsOfKind);
 

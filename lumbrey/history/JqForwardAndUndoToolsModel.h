@@ -31,6 +31,7 @@ struct JqForwardAndUndoToolsModel {
     int toolsType = 0;               // a JqForwardAndUndoToolsType
     int eType = 0;                   // the item's mediaType
     int currentIndexFromTrack = -1;  // its place in the list of its kind; -1: in none
+    bool isHeaderCounted = false;    // whether a theme's header was in that list
     int toIndexFromTrack = 0;        // where it was moved to
     int indexInLayer = 0;            // how many items of its layer lie under it
     std::optional<lumbrey::IndexPath> indexPath, toindexPath;
@@ -169,7 +170,7 @@ struct JqForwardAndUndoToolsModel {
     std::vector<Clip> transitionObjArray;
     std::vector<int> transitionIndexArray;
     std::vector<double> transitionDurations;
-    int mainTrackCount = 0;  // of its clips, at that time
+    int mainTrackCount = 0;  // of the user's clips, at that time
     double transitionDuration = 0;
     // When the theme's own items are seen, in the order of themeHTTextArray, and the user's
     // overlays.

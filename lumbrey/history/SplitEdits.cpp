@@ -41,7 +41,7 @@ bool areHalves(const Clip& first, const Clip& second) {
 }
 
 Clip secondHalf(const Record& undo, const Film& film) {
-    return JqFilm::getClipFromArray(undo.splitAddObjAtIndex, itemsOfKind(film, undo.eType));
+    return JqFilm::getClipFromArray(placeOf(undo, film) + 1, itemsOfKind(film, undo.eType));
 }
 
 // Undo takes the second half away and gives the first one the whole: records of earlier edits know

@@ -14,7 +14,7 @@ void noteAdded(Record& redo, const Record& undo, Film& film) {
     const int count = std::max(undo.splitAddObjAtIndex, 1);
     const Clips track = film.mainTrackVideoArray();
     const int first = undo.currentIndexFromTrack >= 0
-                          ? undo.currentIndexFromTrack
+                          ? placeOf(undo, film)
                           : int(std::ranges::find(track, undo.deleteMediaObj) - track.begin());
     for (int i = first; i < int(track.size()) && int(redo.applyToAllArray.size()) < count; ++i)
         if (!track[i]->mbCreateByTheme)
@@ -25,7 +25,9 @@ void noteAdded(Record& redo, const Record& undo, Film& film) {
 // Where the host told of the clips when they were there, the transitions were noted with them:
 //   A ~ x ~ B  ->  A ~ B
 void leaveOut(const Record& added, Record& record) {
-    const int first = added.applyToAllArray.front()->currentIndexFromTrack;
+    const Record& clip = *added.applyToAllArray.front();
+    const int first =
+        clip.currentIndexFromTrack - int(clip.isHeaderCounted) + int(record.isHeaderCounted);
     const int count = int(added.applyToAllArray.size());
     if (record.mainTrackCount != added.mainTrackCount) return;
     record.mainTrackCount -= count;
@@ -43,6 +45,7 @@ void leaveOut(const Record& added, Record& record) {
 
 Edit clipsAdded() {
     return ofMainTrack({[](Record& record, const Clip& clip, Film& film) {
+                            record.isHeaderCounted = hasHeader(film.mainTrackVideoArray());
                             if (!clip) return;
                             notePlace(record, clip, film);
                             record.deleteMediaObj = clip;

@@ -102,7 +102,7 @@ void noteFollowers(Record& record, const Film& film) {
         record.transitionDurations.push_back(transition->transitionDuration);
     }
     record.themeTimes = timesOf(film.themeHTTextArray);
-    record.mainTrackCount = int(film.mainTrackVideoArray().size());
+    record.mainTrackCount = int(film.videoArray.size());
     for (const Clip& clip : film.themeHeadandTailArray)
         record.themeClipArray.push_back(clip->copy());
     record.ownLookArray = film.videoArray;

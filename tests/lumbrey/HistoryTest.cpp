@@ -573,6 +573,11 @@ TEST(History, KeepsAHeaderAsTheUserHasIt) {
         {Type::ClipTrim, first, trim},
         {Type::ClipDelete, header, [&] { f.film.removeClip(header()); }},
         {Type::ClipTrim, first, trim},
+        {Type::ClipTrim, first,
+         [&] {
+             trim();
+             f.film.reloadCurrentTheme(f.film.themePath);  // the header is there again
+         }},
     };
     std::vector<std::string> states{f.archive()};
     for (const auto& [type, item, edit] : edits) {
@@ -710,10 +715,13 @@ std::string play(const std::vector<unsigned>& draws, bool looks) {
     for (const unsigned draw : draws) {
         const size_t before = f.steps();
         const Row& row = drawEdit(draw);
+        const Clips track = f.film.videoArray;
         row.edit(f);
         if (f.steps() == before) continue;
-        if (isFollowedByTheme(row.type) ||
-            isFollowedByTheme(f.history.undoDataArray.back()->toolsType))
+        // A host needn't do it where all clips are still there.
+        const bool mayFollow = isFollowedByTheme(row.type) ||
+                               isFollowedByTheme(f.history.undoDataArray.back()->toolsType);
+        if (mayFollow && (f.film.videoArray != track || draw % 2 == 0))
             f.film.reloadCurrentTheme(f.film.themePath);
         note(std::to_string(row.type));
     }
