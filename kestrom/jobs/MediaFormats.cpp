@@ -358,4 +358,8 @@ bool carriesRotation(VideoFormatID format) {
     return format == kVideoMp4 || format == kVideoMov || format == kVideoM4v || format == kVideo3gp;
 }
 
+bool keepsHeadersApart(VideoFormatID format) {
+    return format != kVideoTs && format != kVideoMts;
+}
+
 }  // namespace duzevuzuve

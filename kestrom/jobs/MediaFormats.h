@@ -108,4 +108,7 @@ int getSideStep(VideoFormatID format);
 // before they are encoded.
 bool carriesRotation(VideoFormatID format);
 
+// Whether AAC's headers stand in the container's own, and not in front of each packet.
+bool keepsHeadersApart(VideoFormatID format);
+
 }  // namespace duzevuzuve

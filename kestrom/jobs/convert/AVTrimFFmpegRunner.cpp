@@ -104,7 +104,7 @@ std::string AVTrimFFmpegRunner::makeAVTrimCmdTable(JobInput& input, const std::s
     else if (needTranscodeAudio(info, audioFormat))
         addAudioEncCmdTable(table, &info, audioFormat, "-af", kSteadySoundFilter, {});
     else
-        table.addAudioCopyOption(info);
+        table.addAudioCopyOption(info, keepsHeadersApart(format));
     if (keepVideo_ && video)
         addVideo(table, input, format);
     else

@@ -18,7 +18,7 @@ std::string AVMuxTaskDescriptor::getMuxCmd(CmdTable& table) {
     if (!graph.empty()) table.addPairOption("-filter_complex", graph);
 
     if (hasAudio) {
-        mapAudio(table, sound);
+        mapAudio(table, sound, format);
     } else {
         table.addPairOption("-map", sound.label);
         table.addAudioFormatOption(44100, 2);
@@ -57,15 +57,15 @@ AVMuxTaskDescriptor::Stream AVMuxTaskDescriptor::addVideo(CmdTable& table, std::
     return {"[vOut]", true};
 }
 
-void AVMuxTaskDescriptor::mapAudio(CmdTable& table, const Stream& stream) {
+void AVMuxTaskDescriptor::mapAudio(CmdTable& table, const Stream& stream, VideoFormatID format) {
     const MediaInfo& info = audio->getInfo();
     table.addPairOption("-map", stream.label);
     if (!stream.filtered && !mediaInfo_NeedTranscodeAudio(info))
-        return table.addAudioCopyOption(info);
-    AudioOutputPropCtrl format;
-    format.update(info);
-    table.addAudioFormatOption(int(format.sampleRate), int(format.channels));
-    table.addCodecBitrateOption(format.getBitRate(), true);
+        return table.addAudioCopyOption(info, keepsHeadersApart(format));
+    AudioOutputPropCtrl output;
+    output.update(info);
+    table.addAudioFormatOption(int(output.sampleRate), int(output.channels));
+    table.addCodecBitrateOption(output.getBitRate(), true);
 }
 
 void AVMuxTaskDescriptor::mapVideo(CmdTable& table, const Stream& stream, VideoFormatID format) {

@@ -26,7 +26,7 @@ private:
     };
     Stream addAudio(CmdTable& table, std::string& graph);
     Stream addVideo(CmdTable& table, std::string& graph, int input, VideoFormatID format);
-    void mapAudio(CmdTable& table, const Stream& stream);
+    void mapAudio(CmdTable& table, const Stream& stream, VideoFormatID format);
     void mapVideo(CmdTable& table, const Stream& stream, VideoFormatID format);
 };
 
