@@ -19,8 +19,11 @@ int veNeedAbort(void);  // Not 0: finish the files and stop.
 void report_cmd_event(int level, const char* stage, const char* format, ...)
     __attribute__((format(printf, 3, 4)));
 void report_cmd_progress(int64_t microseconds);
-// A frame of a stream, or a packet that is copied, came whole or damaged. Microseconds.
+// A frame of a stream came whole or damaged. Microseconds.
 void report_cmd_decoding(const void* stream, int64_t time, int damaged);
+// A packet is copied.
+void report_cmd_copying(const void* stream, int64_t time,
+                        const struct AVCodecParameters* parameters, const struct AVPacket* packet);
 void leave_command(void) __attribute__((noreturn));  // Throws to the caller of fftool_run().
 
 #ifdef __cplusplus

@@ -13,6 +13,7 @@
 
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/media/decode/DamageWatch.h"
+#include "kestrom/media/decode/PacketCheck.h"
 
 extern "C" {
 #include <libavutil/dict.h>
@@ -32,6 +33,7 @@ struct CommandLeft {};
 
 // Of a checked run: by input stream.
 std::optional<std::map<const void*, duzevuzuve::DamageWatch>> s_watches;
+std::map<const void*, duzevuzuve::PacketCheck> s_checks;  // of those that are copied
 
 void reportDamage(const duzevuzuve::DamageWatch& watch) {
     if (watch.damaged())
@@ -75,11 +77,15 @@ void report_cmd_decoding(const void* stream, int64_t time, int damaged) {
     if (!s_watches) return;
     duzevuzuve::DamageWatch& watch = (*s_watches)[stream];
     if (watch.damaged()) return;  // which is known
-    if (damaged)
-        watch.onFailed(time);
-    else
-        watch.onDecoded();
+    watch.onRead(damaged, time);
     reportDamage(watch);
+}
+
+void report_cmd_copying(const void* stream, int64_t time, const AVCodecParameters* parameters,
+                        const AVPacket* packet) {
+    if (!s_watches) return;
+    const auto check = s_checks.try_emplace(stream, *parameters).first;
+    report_cmd_decoding(stream, time, check->second.isDamaged(*packet));
 }
 
 void leave_command() {
@@ -109,11 +115,13 @@ int runCommand(int argc, char** argv, video_edit_callbacks* callbacks, bool chec
     fftool_clean_up();
     if (checked) {
         for (auto& [stream, watch] : *s_watches) {
-            if (watch.damaged()) continue;
+            // What is copied may be sound that only others can decode.
+            if (watch.damaged() || s_checks.contains(stream)) continue;
             watch.onEnd();
             reportDamage(watch);
         }
         s_watches.reset();
+        s_checks.clear();
     }
 
     if (callbacks) callbacks->running = 0;

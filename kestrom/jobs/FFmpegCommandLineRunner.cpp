@@ -54,16 +54,16 @@ void FFmpegCommandLineRunner::resetTaskDur() {
 }
 
 bool FFmpegCommandLineRunner::runCmdTable(const std::shared_ptr<CmdTable>& table,
-                                          int64_t expectedUs) {
+                                          int64_t expectedUs, bool joinsPieces) {
     if (reporter.isOver()) return false;
     if (!table || table->arguments().empty()) return reporter.fail("input invalid");
     curTaskDur_ = expectedUs;
-    const bool complete = runTool(*table);
+    const bool complete = runTool(*table, joinsPieces);
     leaveTask();
     return complete;
 }
 
-bool FFmpegCommandLineRunner::runTool(const CmdTable& table) {
+bool FFmpegCommandLineRunner::runTool(const CmdTable& table, bool joinsPieces) {
     inputs_.insert(inputs_.end(), table.inputs().begin(), table.inputs().end());
     JobOutput output;
     if (const std::string error = output.open(table.outFile(), inputs_); !error.empty())
@@ -74,7 +74,8 @@ bool FFmpegCommandLineRunner::runTool(const CmdTable& table) {
     std::vector<char*> arguments;
     for (std::string& text : texts) arguments.push_back(text.data());
     reached_ = 0;
-    video_edit_checked_with_cb(int(arguments.size()), arguments.data(), &callbacks_);
+    const auto run = joinsPieces ? video_edit_with_cb : video_edit_checked_with_cb;
+    run(int(arguments.size()), arguments.data(), &callbacks_);
 
     if (reporter.isOver()) return false;
     // The tool takes the place where a file breaks off for its end.

@@ -40,6 +40,16 @@ std::shared_ptr<Desc> describe(const std::vector<std::string>& inputs, const std
     return desc;
 }
 
+// A copy whose middle was overwritten.
+std::string damage(const std::string& path, const std::string& copy, int size, char with = 0) {
+    const std::string damaged = temporaryFile(copy);
+    fs::copy(path, damaged, fs::copy_options::overwrite_existing);
+    std::fstream hole(damaged, std::ios::in | std::ios::out | std::ios::binary);
+    hole.seekp((std::streamoff(fs::file_size(path)) - size) / 2);
+    hole << std::string(size, with);
+    return damaged;
+}
+
 void expectSameFilm(const std::string& in, const std::string& out, double tolerance) {
     const auto before = watched::pictures(in), after = watched::pictures(out);
     ASSERT_EQ(after.size(), before.size());
@@ -396,15 +406,8 @@ TEST(Conversion, EndsWithTheTruth) {
     const std::string film = temporaryFile("mine.mp4"), link = temporaryFile("other_name.mp4");
     fs::copy(fixture("bars.mp4"), film);
     fs::create_hard_link(film, link);
-    const auto damage = [](const std::string& name, const std::string& copy) {
-        fs::copy(fixture(name), temporaryFile(copy));
-        std::fstream hole(temporaryFile(copy), std::ios::in | std::ios::out | std::ios::binary);
-        hole.seekp(std::streamoff(fs::file_size(fixture(name)) / 2));
-        hole << std::string(3000, '\0');
-        return temporaryFile(copy);
-    };
-    const std::string damaged = damage("header_first.mp4", "hole.mp4");
-    const std::string damagedStream = damage("bframes.ts", "hole.ts");
+    const std::string damaged = damage(fixture("header_first.mp4"), "hole.mp4", 3000);
+    const std::string damagedStream = damage(fixture("bframes.ts"), "hole.ts", 3000);
     const std::string cutOff = temporaryFile("cut_off.mp4");
     fs::copy(fixture("header_first.mp4"), cutOff);
     fs::resize_file(cutOff, fs::file_size(cutOff) / 2);
@@ -441,6 +444,55 @@ TEST(Conversion, EndsWithTheTruth) {
         EXPECT_FALSE(file.path().filename().string().starts_with(".kestrom-part")) << file.path();
 }
 
+TEST(Copying, EndsAtDamageInTheMiddle) {
+    const std::string fragments = makeMedia(
+        "fragments.mp4", "-i " + fixture("bframes.mp4") + " -c copy -movflags frag_keyframe");
+    const std::string music = makeMedia("music.ogg", "-i " + fixture("sound.flac") + " -q:a 10");
+    const struct {
+        std::string input;
+        int size;
+        char with = 0;
+    } cases[] = {
+        {fixture("bframes.mp4"), 1000},
+        {fixture("bframes.mov"), 30000, 'x'},
+        {fixture("open_gop_hevc.mp4"), 1000},
+        {fixture("bframes.mkv"), 1000},
+        {fixture("bframes.mkv"), 30000, 'x'},
+        {fixture("bframes.flv"), 30000, 'x'},
+        {fixture("bframes.avi"), 30000},
+        {fixture("bframes.ts"), 1000, 'x'},
+        {fixture("bframes.ts"), 70000},
+        {fragments, 70000},  // with the header of a fragment
+        {fixture("audio_only.m4a"), 1000},
+        {fixture("film.mp3"), 1000, 'x'},
+        {music, 1000},
+        {music, 70000},  // longer than any page
+    };
+    for (const auto& [input, size, with] : cases) {
+        SCOPED_TRACE(input + ", " + std::to_string(size) + " bytes");
+        const std::string extension = fs::path(input).extension();
+        const std::string damaged = damage(input, "gap" + extension, size, with);
+        const std::string out = temporaryFile("copied.mp4");
+        EXPECT_EQ(run<TsToMp4FFmpegRunner>(describe<JobDesc>({input}, out)), "complete");
+        fs::remove(out);
+        EXPECT_NE(run<TsToMp4FFmpegRunner>(describe<JobDesc>({damaged}, out)), "complete");
+        EXPECT_FALSE(fs::exists(out));
+    }
+}
+
+TEST(Copying, PassesOverWhatStandsBehindASong) {
+    const std::string song = temporaryFile("with_words.mp3");
+    fs::copy(fixture("film.mp3"), song);
+    std::ofstream(song, std::ios::app) << "LYRICSBEGIN" << std::string(9000, 'x') << "LYRICS200";
+    const auto twice = describe<JobDesc>({song, song}, temporaryFile("twice.mp3"));
+    twice->tmpDir = temporaryFile("");
+    const auto events = std::make_shared<EventLog>();
+    AVTrimFFmpegRunner job(events, twice, nullptr, true, false);
+    job.startThread();
+    job.waitThreadExit();
+    EXPECT_EQ(events->words(), "complete");
+}
+
 TEST(Joining, TakesPathsAsTheyAre) {
     const fs::path folder = temporaryFile("my films");
     fs::create_directories(folder);
@@ -459,6 +511,19 @@ TEST(Joining, TakesPathsAsTheyAre) {
     EXPECT_NEAR(joined.seconds(AVMEDIA_TYPE_AUDIO), 4, 0.05);
     EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 3);
     EXPECT_EQ(makeConcatCmdTable({first, "new\nfile"}, out, false, kOrientation0), nullptr);
+}
+
+TEST(Joining, KeepsTheSoundOfTransportStreams) {
+    const auto desc = describe<JobDesc>({fixture("bframes.ts"), fixture("bframes.ts")},
+                                        temporaryFile("twice.ts"));
+    desc->tmpDir = temporaryFile("");
+    const auto events = std::make_shared<EventLog>();
+    AVTrimFFmpegRunner job(events, desc, nullptr, true, true);
+    job.startThread();
+    job.waitThreadExit();
+    ASSERT_EQ(events->words(), "complete");
+    EXPECT_NEAR(double(watched::sound(desc->outFile).size()),
+                2 * double(watched::sound(fixture("bframes.ts")).size()), 5000);
 }
 
 TEST(Joining, AddsUpWhatItCuts) {

@@ -68,7 +68,10 @@ std::shared_ptr<DemuxerConverter> DemuxerConverter::create(const JobInput& input
 
 DemuxerConverter::DemuxerConverter(std::shared_ptr<AVDemuxer> demuxer, const JobInput& input,
                                    bool audio)
-    : demuxer_(std::move(demuxer)), input_(input), audio_(audio) {}
+    : demuxer_(std::move(demuxer)),
+      input_(input),
+      audio_(audio),
+      check_(*demuxer_->getAVStreamParameters(audio).codecpar) {}
 
 bool DemuxerConverter::readPkt(AVPacket* packet, bool& got) {
     do {
@@ -77,11 +80,14 @@ bool DemuxerConverter::readPkt(AVPacket* packet, bool& got) {
         // A seek may land before the range; only pictures are needed from there.
     } while (got && audio_ && packet->pts + packet->duration <= input_.trim.getStartUs());
     if (!got) return !input_.isCutOff(*demuxer_);
-    if (avpacket_get_min_ts(packet) >= input_.trim.getEndUs()) {
+    const int64_t time = avpacket_get_min_ts(packet);
+    if (time >= input_.trim.getEndUs()) {
         av_packet_unref(packet);
         got = false;
+        return true;
     }
-    return true;
+    damage_.onRead(check_.isDamaged(*packet), time);
+    return !damage_.damaged();
 }
 
 ConvertedStream DemuxerConverter::getStreamInfo() const {

@@ -7,6 +7,7 @@
 
 #include "kestrom/core/AVDataQueue.h"
 #include "kestrom/jobs/AVRawFrameReader.h"
+#include "kestrom/media/decode/PacketCheck.h"
 #include "kestrom/media/encode/AVStreamEncoder.h"
 
 namespace duzevuzuve {
@@ -78,6 +79,8 @@ private:
     const std::shared_ptr<AVDemuxer> demuxer_;
     const JobInput input_;
     const bool audio_;
+    PacketCheck check_;
+    DamageWatch damage_;
 };
 
 }  // namespace duzevuzuve

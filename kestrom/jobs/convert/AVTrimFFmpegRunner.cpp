@@ -59,7 +59,8 @@ bool AVTrimFFmpegRunner::trimAndJoin(std::vector<JobInput>& inputs, int64_t tota
     }
     if (!areAlike(pieces))
         return reporter.fail("files of different sizes or formats can't be joined uncoded");
-    return runCmdTable(makeConcatCmdTable(pieces, desc_->outFile, false, kOrientation0), total);
+    return runCmdTable(makeConcatCmdTable(pieces, desc_->outFile, false, kOrientation0), total,
+                       true);
 }
 
 bool AVTrimFFmpegRunner::trim(JobInput& input, const std::string& target) {

@@ -49,7 +49,8 @@ GopCutter::GopCutter(AVDemuxer& demuxer, AVStreamMuxer& muxer, int64_t start, in
       start_(start),
       end_(end),
       stream_(demuxer.getAVStreamParameters(false)),
-      lengthSize_(nalLengthSize(*stream_.codecpar)) {}
+      lengthSize_(nalLengthSize(*stream_.codecpar)),
+      check_(*stream_.codecpar) {}
 
 int GopCutter::run() {
     // Earlier than needed: the first group may refer to the one before it.
@@ -116,6 +117,8 @@ void GopCutter::copy(const Gop& gop, bool withLeading) {
         foreignSets_ = false;
         data.insert(data.end(), packet->data, packet->data + packet->size);
         lastDecodeTime_ = packet->dts;
+        copiedDamage_.onRead(check_.isDamaged(*packet), packet->dts);
+        if (copiedDamage_.damaged()) check(AVERROR_INVALIDDATA);
         write(*packet, data);
     }
     lastCopied_ = true;
@@ -151,7 +154,7 @@ void GopCutter::encodeLeading(const Gop& gop) {
 
 bool GopCutter::startStretch(const Gop& gop) {
     decoder_ = std::make_unique<FFmpegAVStreamDecoder>();
-    damage_ = {};
+    decodedDamage_ = {};
     lastCopied_ = false;
     if (!decoder_->open(stream_)) {
         check(AVERROR_DECODER_NOT_FOUND);
@@ -163,15 +166,15 @@ bool GopCutter::startStretch(const Gop& gop) {
 }
 
 void GopCutter::decode(const AVPacket& packet) {
-    if (isError(decoder_->decodePushRecv(&packet, this))) damage_.onFailed(packet.dts);
-    if (damage_.damaged()) check(AVERROR_INVALIDDATA);
+    if (isError(decoder_->decodePushRecv(&packet, this))) decodedDamage_.onFailed(packet.dts);
+    if (decodedDamage_.damaged()) check(AVERROR_INVALIDDATA);
 }
 
 void GopCutter::finishStretch() {
     if (!decoder_) return;
     decoder_->decodeEOF(this);
-    damage_.onEnd();
-    if (damage_.damaged()) check(AVERROR_INVALIDDATA);
+    decodedDamage_.onEnd();
+    if (decodedDamage_.damaged()) check(AVERROR_INVALIDDATA);
     if (encoder_) check(encoder_->encodeEOF(this));
     decoder_.reset();
     encoder_.reset();
@@ -180,7 +183,7 @@ void GopCutter::finishStretch() {
 }
 
 void GopCutter::onDecodedDataRecvCB(AVFrame* frame) {
-    damage_.onDecoded();
+    decodedDamage_.onDecoded();
     if (wanted_.erase(frame->pts) == 0 || status_ < 0) return;
     if (!encoder_) {
         const AVCodecParameters& source = *stream_.codecpar;

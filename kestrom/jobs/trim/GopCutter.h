@@ -9,6 +9,7 @@
 #include "kestrom/core/AVPtr.h"
 #include "kestrom/media/decode/AVStreamDecoder.h"
 #include "kestrom/media/decode/DamageWatch.h"
+#include "kestrom/media/decode/PacketCheck.h"
 #include "kestrom/media/demux/AVDemuxer.h"
 #include "kestrom/media/encode/AVStreamEncoder.h"
 #include "kestrom/media/encode/AVStreamMuxer.h"
@@ -69,10 +70,12 @@ private:
     AVPacketPtr next_;  // the key frame that ended the last group
     Gop previous_;
     bool lastCopied_ = false;  // the output ends with a copied group
+    PacketCheck check_;        // of all that is copied
+    DamageWatch copiedDamage_;
 
     // Of the stretch that is being encoded.
     std::unique_ptr<AVStreamDecoder> decoder_;
-    DamageWatch damage_;
+    DamageWatch decodedDamage_;
     std::unique_ptr<AVStreamEncoder> encoder_;
     std::set<int64_t> wanted_;  // times of the pictures to encode
     std::deque<int64_t> decodeTimes_;

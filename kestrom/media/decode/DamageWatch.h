@@ -21,6 +21,12 @@ public:
         if (!failedSince_) failedSince_ = us;
         damaged_ |= us - *failedSince_ > kLongestTear;
     }
+    void onRead(bool damaged, int64_t us) {
+        if (damaged)
+            onFailed(us);
+        else
+            onDecoded();
+    }
     // Nothing of the stream could be decoded.
     void onEnd() { damaged_ |= failed_ && !began_; }
 
