@@ -13,6 +13,9 @@ namespace {
 
 constexpr int kPeriodFrames = 512;
 
+// SDL counts its users without a lock, and each film that plays has a thread of its own.
+std::mutex sdlMutex;
+
 AudioOutputQueue::Listener& listener() {
     static AudioOutputQueue::Listener current;
     return current;
@@ -29,6 +32,8 @@ public:
 class AudioOutputQueue::SoundDevice : public Output {
 public:
     SoundDevice(AudioOutputQueue& queue, int sampleRate, int channels) {
+        std::lock_guard lock(sdlMutex);
+        SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");  // Ctrl-C is the host's
         if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return;
         initialised_ = true;
         SDL_AudioSpec wanted{};
@@ -43,6 +48,7 @@ public:
         device_ = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
     }
     ~SoundDevice() override {
+        std::lock_guard lock(sdlMutex);
         if (device_) SDL_CloseAudioDevice(device_);
         if (initialised_) SDL_QuitSubSystem(SDL_INIT_AUDIO);
     }

@@ -4,11 +4,22 @@
 
 #include <atomic>
 #include <chrono>
+#include <csignal>
 #include <thread>
 
 using namespace std::chrono;
 using platform::AudioBuffer;
 using platform::AudioOutputQueue;
+
+TEST(AudioOutputQueue, SeveralOpenAndCloseAtOnce) {
+    const auto openAndClose = [] {
+        for (int i = 0; i < 20; ++i) AudioOutputQueue(44100, 2, [](AudioBuffer*) {});
+    };
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i) threads.emplace_back(openAndClose);
+    for (std::thread& thread : threads) thread.join();
+    EXPECT_EQ(std::signal(SIGTERM, SIG_DFL), SIG_DFL);  // the process can still be ended
+}
 
 // On any machine, with or without a sound device.
 TEST(AudioOutputQueue, PlaysInRealTimeAndGivesEveryBufferBack) {
