@@ -138,6 +138,18 @@ void AudioOutputQueue::reset() {
     for (AudioBuffer* buffer : dropped) returned_(buffer);
 }
 
+int AudioOutputQueue::untouchedCount() const {
+    std::lock_guard lock(mutex_);
+    return untouchedCountLocked();
+}
+
+bool AudioOutputQueue::rewrite(int place, const std::function<void(AudioBuffer&)>& change) {
+    std::lock_guard lock(mutex_);
+    if (place >= untouchedCountLocked()) return false;
+    change(**(waiting_.rbegin() + place));
+    return true;
+}
+
 // The output's thread asks for what is to be heard next; where nothing waits, silence.
 void AudioOutputQueue::play(uint8_t* out, int bytes) {
     std::vector<AudioBuffer*> played;

@@ -32,6 +32,11 @@ public:
     void pause() { setRunning(false); }
     void reset();  // drops what is waiting
 
+    // How many of the waiting buffers nothing was played of yet.
+    int untouchedCount() const;
+    // Changes the sound of one of them, the newest being 0. False when it is played by now.
+    bool rewrite(int place, const std::function<void(AudioBuffer&)>& change);
+
     // Hears all sound of the process as it is played, silence included, on the queues' threads.
     // For tests; set it while no queue exists.
     using Listener = std::function<void(const int16_t* samples, int frames)>;
@@ -44,11 +49,12 @@ private:
     class Pacer;
 
     void setRunning(bool running);
+    int untouchedCountLocked() const { return int(waiting_.size()) - (position_ > 0); }
     void play(uint8_t* out, int bytes);
 
     const Returned returned_;
     const int frameBytes_;
-    std::mutex mutex_;  // guards what follows; never held while a buffer is returned
+    mutable std::mutex mutex_;  // guards what follows; never held while a buffer is returned
     std::deque<AudioBuffer*> waiting_;
     size_t position_ = 0;  // in the first buffer
     bool running_ = false;

@@ -38,6 +38,11 @@ public:
     void setDrawsPictures(bool draws) { drawsPictures_ = draws; }  // video render thread
     void setSubtitleEditMode(bool on) { subtitleEditMode_ = on; }
 
+    // Whoever changes what is heard says so afterwards. The audio thread then makes anew what still
+    // waits to be heard; where nothing has changed, that sounds the same.
+    void countSoundEdit() { ++soundEdits_; }
+    uint32_t getSoundEdits() const { return soundEdits_; }
+
     // Where everything that plays says what it can't play.
     MediaErrors& mediaErrors() { return mediaErrors_; }
 
@@ -46,6 +51,7 @@ private:
     std::atomic<bool> playing_{false};
     std::atomic<bool> drawsPictures_{true};
     std::atomic<bool> subtitleEditMode_{false};
+    std::atomic<uint32_t> soundEdits_{0};
     MediaErrors mediaErrors_;
 };
 

@@ -13,7 +13,6 @@ std::shared_ptr<AudioEffect> AudioEffect::CreateAudioEffect(std::weak_ptr<Effect
 bool AudioEffect::tickAudio(AudioCommRenderEnv& env, int64_t pts, int64_t duration) {
     checkEffectProps();
     checkRange(duration);
-    clearEnableChangeFlag();
     return inRenderRange(pts) || inRenderRange(pts + env.blockDuration);
 }
 

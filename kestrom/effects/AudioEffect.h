@@ -14,6 +14,8 @@ public:
     static std::shared_ptr<AudioEffect> CreateAudioEffect(std::weak_ptr<EffectHost> host,
                                                           const std::string& type);
 
+    // Whether there are changed settings, which the next call takes over.
+    bool isEdited() { return propsChanged() || rangeChanged() || isEnableChanged(); }
     // Takes over changed settings, and tells whether the effect acts on the block that starts at
     // pts, in the time of its owner. Comes before processAudio().
     bool tickAudio(AudioCommRenderEnv& env, int64_t pts, int64_t duration);

@@ -9,10 +9,14 @@ std::shared_ptr<AVCommonEffect> AudioEffectManager::createEffect(const std::stri
 }
 
 void AudioEffectManager::processAudio(AudioCommRenderEnv& env, AudioCustomRenderInfo& info) {
+    const bool plays = queue_.version.has_value();
+    bool edited = isStale(queue_);
     stopAbandoned(refreshQueue(queue_, "aeffect"));
     for (auto& entry : queue_.entries) {
+        edited |= entry.as->isEdited();
         if (entry.as->tickAudio(env, info.pts, info.duration)) entry.as->processAudio(env, info);
     }
+    if (plays && edited) env.states->countSoundEdit();
 }
 
 }  // namespace duzevuzuve

@@ -41,7 +41,7 @@ void AudioEncodeDevice::fail(const char* code) {
     outcome_->fail({code, "the sound can't be encoded with these settings"});
 }
 
-void AudioEncodeDevice::onOutputPhyDevice(const PlayPoint& /*point*/, MixerStatus status) {
+void AudioEncodeDevice::onOutputPhyDevice(const PlayPoint& point, MixerStatus status) {
     if (status == MixerStatus::kEnd) {
         eofEncode();
     } else if (status == MixerStatus::kMixed) {
@@ -51,6 +51,7 @@ void AudioEncodeDevice::onOutputPhyDevice(const PlayPoint& /*point*/, MixerStatu
         encodeRamped();
         while (!muxerStream_->waitUtilCanPush() && !isQuit() && !outcome_->isKnown()) {
         }
+        clock_->setOutPoint(point);
     } else {
         wait(5);
     }

@@ -21,6 +21,14 @@ public:
 
     // Waits until there is room, which paces the caller.
     virtual void write(const uint8_t* data, int size) = 0;
+    // For sound that has changed: the next blocks written take the place of those that were written
+    // last and aren't heard yet. The answer is their number, or 0 where no more can be taken back
+    // than already is. One that comes too late is left out.
+    virtual int takeBack() { return 0; }
+    // Whether such a block is still to come.
+    virtual bool isBehind() const { return false; }
+    // None comes: silence takes the places that are left.
+    virtual void fallSilent() {}
     // How long the newest block takes until it is heard.
     virtual int64_t getLatencyUs() const = 0;
 

@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 #include <string>
+#include <utility>
 
 #include "kestrom/playback/AudioQueueOutputDevice.h"
 
@@ -9,15 +10,26 @@ namespace duzevuzuve {
 
 AudioPlayDevice::AudioPlayDevice(std::weak_ptr<AudioRenderDriver> driver,
                                  std::shared_ptr<EventReporter> reporter,
-                                 std::shared_ptr<ClockWrapper> clock)
-    : AudioRenderDevice(std::move(driver), std::move(reporter), std::move(clock)) {
+                                 std::shared_ptr<ClockWrapper> clock,
+                                 std::shared_ptr<StreamingStates> states)
+    : AudioRenderDevice(std::move(driver), std::move(reporter), std::move(clock)),
+      states_(std::move(states)) {
     threadName_ = "aplaydev";
     mixFormat_ = {AV_SAMPLE_FMT_FLT, 44100, 2};
     outputFormat_ = {AV_SAMPLE_FMT_S16, 44100, 2};
 }
 
 AudioRenderDevice::Check AudioPlayDevice::checkPhyDevice() {
-    return clock_->getStatus() == kAudioPlaying ? Check::kMix : Check::kIdle;
+    if (clock_->getStatus() != kAudioPlaying) return Check::kIdle;
+    followEdits();
+    return Check::kMix;
+}
+
+// What waits to be heard is 0.2 s long: it is made anew. The clock doesn't notice.
+void AudioPlayDevice::followEdits() {
+    const uint32_t edits = states_->getSoundEdits();
+    if (std::exchange(editsHeard_, edits) == edits || endReported_) return;
+    if (const int blocks = device_->takeBack()) mixer_->rewind(written_, blocks);
 }
 
 bool AudioPlayDevice::onOperatePhyDevice(AudioDeviceOperator op) {
@@ -47,8 +59,9 @@ bool AudioPlayDevice::onOperatePhyDevice(AudioDeviceOperator op) {
 void AudioPlayDevice::onOutputPhyDevice(const PlayPoint& point, MixerStatus status) {
     switch (status) {
         case MixerStatus::kMixed:
-            write(mixer_->getMixedFrame());
-            endReported_ = false;  // the film has become longer
+            // The film has become longer. The clock has passed what the device still held back.
+            if (std::exchange(endReported_, false)) device_->flush();
+            write(mixer_->getMixedFrame(), point);
             break;
         case MixerStatus::kOutOfStep:
             // The device falls silent by itself. Silence in its queue would still be heard while
@@ -56,6 +69,10 @@ void AudioPlayDevice::onOutputPhyDevice(const PlayPoint& point, MixerStatus stat
             wait(5);
             break;
         case MixerStatus::kEnd:
+            if (device_->isBehind()) {  // the film has become shorter than what is written
+                device_->fallSilent();
+                mixer_->rewind(written_, 0);
+            }
             reportEnd(point);
             wait(20);
             break;
@@ -64,9 +81,13 @@ void AudioPlayDevice::onOutputPhyDevice(const PlayPoint& point, MixerStatus stat
     }
 }
 
-void AudioPlayDevice::write(const AVFrame* block) {
+void AudioPlayDevice::write(const AVFrame* block, const PlayPoint& end) {
+    const bool isNewest = !device_->isBehind();
     device_->write(block->data[0], block->nb_samples * outputFormat_.frameBytes);
+    if (!isNewest) return;
     clock_->setLatency(device_->getLatencyUs());
+    clock_->setOutPoint(end);
+    written_ = end;
 }
 
 // Once the last sound was heard, not when it was written.
@@ -80,6 +101,7 @@ void AudioPlayDevice::reportEnd(const PlayPoint& end) {
 
 void AudioPlayDevice::onSeek(const PlayPeriod& period) {
     AudioRenderDevice::onSeek(period);
+    written_ = PlayPeriod2PlayPoint(period);
     endReported_ = false;
 }
 

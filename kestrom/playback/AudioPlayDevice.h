@@ -9,7 +9,8 @@ namespace duzevuzuve {
 class AudioPlayDevice : public AudioRenderDevice {
 public:
     AudioPlayDevice(std::weak_ptr<AudioRenderDriver> driver,
-                    std::shared_ptr<EventReporter> reporter, std::shared_ptr<ClockWrapper> clock);
+                    std::shared_ptr<EventReporter> reporter, std::shared_ptr<ClockWrapper> clock,
+                    std::shared_ptr<StreamingStates> states);
     ~AudioPlayDevice() override { releaseHandleThread(); }
 
     // Control thread.
@@ -22,9 +23,13 @@ private:
     void onOutputPhyDevice(const PlayPoint& point, MixerStatus status) override;
     void onSeek(const PlayPeriod& period) override;
 
-    void write(const AVFrame* block);
+    void followEdits();
+    void write(const AVFrame* block, const PlayPoint& end);
     void reportEnd(const PlayPoint& end);
 
+    const std::shared_ptr<StreamingStates> states_;
+    uint32_t editsHeard_ = 0;
+    PlayPoint written_;                          // where the newest block ends
     std::unique_ptr<AudioOutputDevice> device_;  // while the thread runs
     bool endReported_ = false;                   // in this play period
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <utility>
 
 #include "kestrom/core/Assert.h"
 
@@ -14,6 +15,17 @@ namespace {
 
 constexpr int kBufferCount = 10;
 constexpr int kBufferBytes = 5000;
+
+// The beginning of the new block comes out of the old one, so that nothing clicks.
+void fadeOver(const std::vector<uint8_t>& from, std::vector<uint8_t>& to, int channels) {
+    constexpr int kFrames = 220;  // 5 ms
+    const auto* old = reinterpret_cast<const int16_t*>(from.data());
+    auto* samples = reinterpret_cast<int16_t*>(to.data());
+    const int count =
+        std::min(kFrames * channels, int(std::min(from.size(), to.size()) / sizeof(int16_t)));
+    for (int i = 0; i < count; ++i)
+        samples[i] = int16_t(old[i] + (samples[i] - old[i]) * (i / channels) / kFrames);
+}
 
 }  // namespace
 
@@ -45,13 +57,13 @@ void AudioQueueOutputDevice::pause() {
 void AudioQueueOutputDevice::flush() {
     pause();
     if (queue_) queue_->reset();
-    largestWrite_ = 0;
+    largestWrite_ = takenBack_ = 0;
 }
 
 void AudioQueueOutputDevice::close() {
     queue_.reset();
     started_ = false;
-    largestWrite_ = 0;
+    largestWrite_ = takenBack_ = 0;
 }
 
 void AudioQueueOutputDevice::write(const uint8_t* data, int size) {
@@ -59,6 +71,10 @@ void AudioQueueOutputDevice::write(const uint8_t* data, int size) {
     if (queue_ && !started_) {
         queue_->start();
         started_ = true;
+    }
+    if (takenBack_ > 0) {
+        rewrite(data, size);
+        return;
     }
     platform::AudioBuffer* const buffer = queue_ ? getFreeBuffer() : nullptr;
     if (!buffer) {
@@ -69,6 +85,27 @@ void AudioQueueOutputDevice::write(const uint8_t* data, int size) {
     buffer->data.assign(data, data + size);
     queue_->enqueue(buffer);
     largestWrite_ = std::max(largestWrite_, size);
+}
+
+// One more block stays, which gives time to make the first new one.
+int AudioQueueOutputDevice::takeBack() {
+    const int possible = queue_ ? queue_->untouchedCount() - 1 : 0;
+    if (possible <= takenBack_) return 0;
+    splices_ = true;
+    return takenBack_ = possible;
+}
+
+void AudioQueueOutputDevice::rewrite(const uint8_t* data, int size) {
+    const bool inTime = queue_->rewrite(--takenBack_, [&](platform::AudioBuffer& buffer) {
+        const std::vector<uint8_t> old = std::exchange(buffer.data, {data, data + size});
+        if (splices_) fadeOver(old, buffer.data, format_.channels);
+    });
+    splices_ = splices_ && !inTime;
+}
+
+void AudioQueueOutputDevice::fallSilent() {
+    const std::vector<uint8_t> silence(size_t(largestWrite_), 0);
+    while (takenBack_ > 0) rewrite(silence.data(), largestWrite_);
 }
 
 platform::AudioBuffer* AudioQueueOutputDevice::getFreeBuffer() {

@@ -21,15 +21,21 @@ public:
     void flush() override;
     void close() override;
     void write(const uint8_t* data, int size) override;
+    int takeBack() override;
+    bool isBehind() const override { return takenBack_ > 0; }
+    void fallSilent() override;
     int64_t getLatencyUs() const override;
 
 private:
+    void rewrite(const uint8_t* data, int size);
     platform::AudioBuffer* getFreeBuffer();
 
     std::vector<platform::AudioBuffer> buffers_;
     std::unique_ptr<platform::AudioOutputQueue> queue_;
     bool started_ = false;
     int largestWrite_ = 0;  // bytes, since the last flush
+    int takenBack_ = 0;     // blocks that are still to be written again
+    bool splices_ = false;  // the next one of them goes on from old sound
 
     std::mutex mutex_;  // guards the list, which the queue's thread fills
     std::condition_variable returned_;

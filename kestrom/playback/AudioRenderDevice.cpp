@@ -73,7 +73,6 @@ void AudioRenderDevice::mixBlock(AudioRenderDriver& driver) {
     if (status == MixerStatus::kOutOfStep) ++outOfStepCount_;
     if (status == MixerStatus::kMixed) mixedSamples_ += mixer_->getMixedFrame()->nb_samples;
     onOutputPhyDevice(out, status);
-    if (status == MixerStatus::kMixed) clock_->setOutPoint(out);
 }
 
 void AudioRenderDevice::handleMessages() {

@@ -16,7 +16,7 @@ class AudioRenderDriver;
 enum class AudioDeviceOperator { kOpen, kClose, kPlay, kPause, kFlush };
 
 // The audio thread: asks the timeline for the sound of one block after the other, mixes it and
-// hands it to a device. Every block handed over moves the playback clock on.
+// hands it to a device.
 class AudioRenderDevice : public CustomThread {
 public:
     // The format in which the timeline delivers its sound.
@@ -36,7 +36,7 @@ protected:
     // False ends the thread when the device is opened, and is ignored otherwise.
     virtual bool onOperatePhyDevice(AudioDeviceOperator op) = 0;
     // A cycle's result, unless sound wasn't ready. With kMixed the mixer holds a block, and `point`
-    // is the time behind it.
+    // is the time behind it, to which the clock is to be moved.
     virtual void onOutputPhyDevice(const PlayPoint& point, MixerStatus status) = 0;
     virtual void onSeek(const PlayPeriod& period);
 

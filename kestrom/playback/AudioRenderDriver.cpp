@@ -15,7 +15,7 @@ AudioRenderDriver::AudioRenderDriver(std::shared_ptr<Timeline> timeline,
 
 void AudioRenderDriver::startPreview() {
     stop();
-    playDevice_ = std::make_unique<AudioPlayDevice>(sharedFrom(this), reporter_, clock_);
+    playDevice_ = std::make_unique<AudioPlayDevice>(sharedFrom(this), reporter_, clock_, states_);
     timeline_->setAudioFormat(playDevice_->getMixFormat());
     playDevice_->startThread();
 }

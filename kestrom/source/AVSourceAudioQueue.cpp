@@ -60,20 +60,23 @@ bool AVSourceAudioQueue::updateAudioTarget(const PlayPoint& sourcePoint,
     if (std::abs(wanted - next_) > kRoundingError) next_ = wanted;
     mostAhead_ = std::max<int64_t>(mostAhead_, target.getSampleCount());
 
+    const int64_t oldest = next_ - positionAt(kKeptUs, target.getFormat().sampleRate);
     const bool dropped = std::erase_if(frames_, [&](const AVFramePtr& frame) {
-        return endOf(frame) <= next_ || !target.getFormat().equal(frame.get());
+        return endOf(frame) <= oldest || !target.getFormat().equal(frame.get());
     });
-    const bool reaches = !frames_.empty() && end_ >= next_ + target.getSampleCount();
-    if (!reaches && !isComplete()) {
+    const int64_t end = frames_.empty() ? kNowhere : end_;
+    if (end < next_ + target.getSampleCount() && !isComplete()) {
         target.status = MediaRenderStatus::kNotReady;
-    } else if (frames_.empty()) {
-        target.status = MediaRenderStatus::kEndOfStream;
-    } else {
-        fill(target);
-        next_ += target.getSampleCount();
-        target.status = MediaRenderStatus::kRendered;
+        return dropped;
     }
-    return dropped;
+    if (end <= next_) {
+        target.status = MediaRenderStatus::kEndOfStream;
+        return dropped;
+    }
+    fill(target);
+    next_ += target.getSampleCount();
+    target.status = MediaRenderStatus::kRendered;
+    return true;
 }
 
 void AVSourceAudioQueue::fill(SourceAudioRenderTarget& target) const {

@@ -16,7 +16,7 @@ namespace duzevuzuve {
 //     frames          [    ][    ]      [    ]
 //     a chunk                  [====____==]        silence where no frame lies
 //
-// The same chunk may be asked for again until a later one was.
+// What was played stays for a while: after an edit the last chunks are asked for again.
 class AVSourceAudioQueue : public AVSourceRenderQueue {
 public:
     // A frame with a time, in us of the clip, lies there; one without goes on where the last ended.
@@ -24,11 +24,12 @@ public:
     void flushQueue();
     bool hasAvailSpace() const override;
 
-    // Returns whether it let go of sound that was played.
+    // Returns whether there may be room for more.
     bool updateAudioTarget(const PlayPoint& sourcePoint, SourceAudioRenderTarget& target);
 
 private:
     static constexpr int64_t kNowhere = INT64_MIN / 2;
+    static constexpr int64_t kKeptUs = 300000;
 
     void fill(SourceAudioRenderTarget& target) const;
 

@@ -66,7 +66,12 @@ bool ChangeableMediaSource::setSrcPath(const std::string& path, SourceType type)
         attributes_.raw.error = describeUnreadableFile(path, "this kind of file can't be played");
     }
     lock.unlock();  // the old source ends its threads without holding anybody up
+    countSoundEdit();
     return true;
+}
+
+void ChangeableMediaSource::countSoundEdit() const {
+    if (const auto manager = manager_.lock()) manager->countSoundEdit();
 }
 
 std::string ChangeableMediaSource::getSrcPath() const {
@@ -94,18 +99,21 @@ void ChangeableMediaSource::changeSettings(
     std::lock_guard lock(lock_);
     change(attributes_.settings);
     if (source_) source_->setSourceSettingAttribute(attributes_.settings);
+    countSoundEdit();
 }
 
 void ChangeableMediaSource::setFadeDur(const AudioFadeAttribute& fade) {
     std::lock_guard lock(lock_);
     attributes_.fade = fade;
     if (source_) source_->setFadeDur(fade);
+    countSoundEdit();
 }
 
 void ChangeableMediaSource::setVolume(float volume) {
     std::lock_guard lock(lock_);
     attributes_.volume = volume;
     if (source_) source_->setVolume(volume);
+    countSoundEdit();
 }
 
 void ChangeableMediaSource::setDecMode(bool soft) {
@@ -151,6 +159,7 @@ int64_t ChangeableMediaSource::getRealPts(int64_t rawTime) const {
 
 void ChangeableMediaSource::setParentRange(int64_t start, int64_t end) {
     if (const auto source = getSource()) source->setParentRange(start, end);
+    countSoundEdit();
 }
 
 void ChangeableMediaSource::setParentRange(const AVTimeRange& range) {
@@ -201,6 +210,7 @@ void ChangeableMediaSource::switchContent(
     std::swap(a.source_, b.source_);
     a.swapTask_ = b.swapTask_ = std::make_shared<VideoSourceAndTargetSwapTask>(
         VideoSourceAndTargetSwapTask::Partners{{&a, targetOfB}, {&b, targetOfA}});
+    a.countSoundEdit();
 }
 
 }  // namespace duzevuzuve

@@ -74,6 +74,8 @@ private:
         bool softDecode = false;
     };
 
+    void countSoundEdit() const;
+
     KGL::UniqueIdHelper<ChangeableMediaSource> id_;
     const std::weak_ptr<SourceManager> manager_;
     mutable std::shared_mutex lock_;

@@ -24,6 +24,9 @@ public:
     // Whether one of the sources reads that file, by whatever name.
     bool plays(const std::string& path);
 
+    // After a change of how one of them sounds.
+    void countSoundEdit() { states_->countSoundEdit(); }
+
     void changeRenderRate(int rate);
     void changeCanvasSize(KGL::Extent2D size);
     void setAudioFormat(const AVSampleAttributes& format);

@@ -25,9 +25,11 @@ MediaRenderStatus SourceStreamAutoController::checkStatus(Check check, bool onRe
     const int64_t time = point.getPtsUs();
     const bool moved =
         point.period.equal(parentPeriod_) && point.period.start != parentPeriod_.start;
-    if (moved || point.period.largeThan(parentPeriod_)) {
+    const int64_t sourceTime = std::max<int64_t>(0, time - start);
+    const bool beforeSeek = point.period.equal(parentPeriod_) && sourceTime < sourcePeriod_.start;
+    if (moved || beforeSeek || point.period.largeThan(parentPeriod_)) {
         parentPeriod_ = point.period;
-        sourcePeriod_.startNewPeriod(std::max<int64_t>(0, time - start));
+        sourcePeriod_.startNewPeriod(sourceTime);
         sought_ = false;
     } else if (!point.period.equal(parentPeriod_)) {
         return MediaRenderStatus::kOutdated;

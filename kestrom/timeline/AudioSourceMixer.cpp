@@ -39,6 +39,22 @@ void AudioSourceMixer::reset(const PlayPeriod& period) {
     tracks_.clear();
     submitted_.clear();
     inputEnded_ = outputEnded_ = false;
+    firstWanted_ = 0;
+}
+
+// What the filter holds back of the old sound leaves it with a block that is mixed only for that.
+void AudioSourceMixer::rewind(const PlayPoint& newest, int blocks) {
+    int64_t held = inputPoint_.samplePos - outputPoint_.samplePos;
+    if (std::exchange(inputEnded_, false)) {
+        postFilter_->close();
+        held = 0;
+    }
+    outputEnded_ = false;
+    firstWanted_ = newest.samplePos - int64_t(blocks) * samples_;
+    advance(inputPoint_, firstWanted_ - samples_ - inputPoint_.samplePos);
+    advance(outputPoint_, inputPoint_.samplePos - held - outputPoint_.samplePos);
+    submitted_.clear();
+    for (const auto& [id, track] : tracks_) track->resetMixingSources();
 }
 
 std::shared_ptr<AudioTrackMixer> AudioSourceMixer::getAudioTrack(uint32_t id) {
@@ -74,7 +90,7 @@ MixerStatus AudioSourceMixer::mixSources(PlayPoint& out) {
         const MixerStatus status = mixTracks(tracks);
         if (status != MixerStatus::kMixed) return status;
         mixed_->pts = inputPoint_.offset;
-        advance(inputPoint_);
+        advance(inputPoint_, mixed_->nb_samples);
         postFilter_->push(mixed_.get());
     }
     for (const auto& [id, track] : tracks_) track->resetMixingSources();
@@ -114,14 +130,15 @@ MixerStatus AudioSourceMixer::receive(PlayPoint& out) {
         return MixerStatus::kNothing;  // the end is only the end if no more comes in the next cycle
     }
     mixed_->pts = outputPoint_.offset;
-    advance(outputPoint_);
+    advance(outputPoint_, mixed_->nb_samples);
+    if (outputPoint_.samplePos <= firstWanted_) return MixerStatus::kNotReady;
     out = outputPoint_;
     return MixerStatus::kMixed;
 }
 
 // Times follow from the count of samples, so that they never drift.
-void AudioSourceMixer::advance(PlayPoint& point) {
-    point.samplePos += mixed_->nb_samples;
+void AudioSourceMixer::advance(PlayPoint& point, int64_t samples) const {
+    point.samplePos += samples;
     point.offset = point.samplePos * 1000000 / mixFormat_.sampleRate;
 }
 

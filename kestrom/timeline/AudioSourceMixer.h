@@ -32,6 +32,8 @@ public:
     AudioCommRenderEnv getBlock(EventReporter* reporter, StreamingStates* states);
     std::shared_ptr<AudioTrackMixer> getAudioTrack(uint32_t id);
     void submitToMixer(std::shared_ptr<AudioTrackMixer> track);
+    // The next finished block is one made before: it begins so many blocks before that point.
+    void rewind(const PlayPoint& newest, int blocks);
     // No more sound comes; what is under way is still mixed.
     void setEofInput();
     // More sound comes, even if the end had been set before. False while what was under way then
@@ -51,16 +53,17 @@ private:
 
     MixerStatus mixTracks(const Tracks& tracks);
     MixerStatus receive(PlayPoint& out);
-    void advance(PlayPoint& point);
+    void advance(PlayPoint& point, int64_t samples) const;
 
     const AVSampleAttributes mixFormat_;
     const AVSampleAttributes outputFormat_;
     int samples_ = 1000;  // of a block
 
     std::map<uint32_t, std::shared_ptr<AudioTrackMixer>> tracks_;
-    Tracks submitted_;       // in this cycle
-    PlayPoint inputPoint_;   // of the next block to mix
-    PlayPoint outputPoint_;  // of the next finished block
+    Tracks submitted_;         // in this cycle
+    PlayPoint inputPoint_;     // of the next block to mix
+    PlayPoint outputPoint_;    // of the next finished block
+    int64_t firstWanted_ = 0;  // sample of the output; blocks before it are dropped
     bool inputEnded_ = false;
     bool outputEnded_ = false;
 

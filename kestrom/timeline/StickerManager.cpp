@@ -91,6 +91,7 @@ void StickerManager::deleteGpuResource(Graphic* graphic) {
 }
 
 void StickerManager::renderAudio(AudioCommRenderEnv& env, const AudioCustomRenderInfo& info) {
+    if (soundQueue_.version && isStale(soundQueue_)) env.states->countSoundEdit();
     stopAbandoned(refreshQueue(soundQueue_, "vclipsticker"));
     for (auto& entry : soundQueue_.entries) {
         if (entry.effect->isEnabled()) entry.as->renderAudio(env, info);

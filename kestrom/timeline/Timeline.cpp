@@ -224,6 +224,7 @@ void Timeline::onTrackDurationChanged() {
     }
     for (auto& entry : music)
         if (const auto playing = entry.lock()) playing->follow();
+    states_->countSoundEdit();
     if (duration != before && reporter_) {
         reporter_->reportEvent("chgTlDur", std::to_string(duration));
     }

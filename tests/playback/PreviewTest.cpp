@@ -268,6 +268,49 @@ TEST_F(Preview, PlaysAndExportsTheRightTonesWithoutAClick) {
 }
 
 // The film beeps whenever the number of its frame is a multiple of 25.
+// Ten blocks wait to be heard. An edit doesn't wait for them.
+TEST_F(Preview, LetsAnEditBeHeardAtOnceAndWithoutAClick) {
+    constexpr int kRate = 44100;
+    constexpr double kTone = 440;
+    const auto music =
+        context.timeline()->insertAudioTrack(0)->insertClip(fixture("sound.flac"), 0);
+    context.play();
+    ASSERT_TRUE(waitUntil([&] { return heard.samples().size() > kRate / 2; }));
+    std::vector<size_t> edits;
+    for (int i = 0; i < 7; ++i) {
+        edits.push_back(heard.samples().size());
+        music->setVolume(i % 2 ? 1 : 0.4F, true);
+        std::this_thread::sleep_for(300ms);
+    }
+    context.pause();
+    const std::vector<float> sound = heard.samples();
+
+    std::vector<double> delays;
+    for (size_t i = 0; i < edits.size(); ++i) {
+        constexpr int kWindow = 501;  // five periods
+        const auto isLoud = [&](size_t at) {
+            return toneLevel(&sound[at], kWindow, kTone, kRate) > 0.7 * 0.125;
+        };
+        size_t at = edits[i];
+        while (at + kWindow < sound.size() && isLoud(at) != bool(i % 2)) at += 50;
+        delays.push_back(double(at - edits[i]) / kRate);
+    }
+    std::sort(delays.begin(), delays.end());
+    EXPECT_LT(delays[3], 0.1);
+
+    // In a steady tone each sample follows from the two before it. Where the machine was too busy
+    // to play on, it may break.
+    int clicks = 0;
+    const double next = 2 * std::cos(2 * std::numbers::pi * kTone / kRate);
+    for (size_t i = edits[0], last = 0; i + 2 < sound.size(); ++i) {
+        if (std::abs(sound[i + 2] - next * sound[i + 1] + sound[i]) < 0.005 || i - last < 100)
+            continue;
+        ++clicks;
+        last = i;
+    }
+    EXPECT_LE(clicks, 1);
+}
+
 TEST_F(Preview, ShowsWhatItPlays) {
     context.timeline()->clear(true, true);
     context.timeline()->insertVideoTrack(0, kVideoTrackMain)->insertClip(fixture("bars.mp4"), 0);

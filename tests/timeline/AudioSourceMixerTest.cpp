@@ -147,6 +147,32 @@ TEST(AudioSourceMixer, DrainsTheLimiterAtTheEndAndStartsOverAfterASeek) {
     EXPECT_GT(mix.out.getPtsUs(), 5000000);
 }
 
+// After an edit the player asks for the last blocks once more.
+TEST(AudioSourceMixer, MakesTheSameBlocksAgain) {
+    for (const bool atEnd : {false, true}) {
+        Mix mix;
+        const auto play = [&](int64_t end) {
+            while (mix.mixer.getInputPoint().samplePos < end) {
+                mix.source(1, 11, 441);
+                mix.finish();
+            }
+        };
+        play(10 * kBlock);
+        const std::vector<float> first(mix.sound.end() - 4 * kBlock * 2, mix.sound.end());
+        if (atEnd) {
+            mix.mixer.setEofInput();
+            while (mix.finish() != MixerStatus::kEnd) {
+            }
+        }
+        mix.sound.clear();
+        mix.mixer.rewind(mix.out, 4);
+        play(10 * kBlock);
+        EXPECT_EQ(mix.out.samplePos, 10 * kBlock);
+        ASSERT_EQ(mix.sound.size(), first.size());
+        for (size_t i = 0; i < first.size(); ++i) ASSERT_NEAR(mix.sound[i], first[i], 1e-5) << i;
+    }
+}
+
 // This filter takes its input in larger pieces, long after the blocks' sources have moved on.
 TEST(AudioSourceMixer, KeepsAToneCleanThroughLoudnessNormalisation) {
     Mix mix;
