@@ -208,12 +208,15 @@ TEST(Conversion, FitsAFilmIntoItsFormat) {
     const std::string hurried = makeMedia(
         "hurried.mp4", "-i " + fixture("bars.mp4") +
                            " -t 4 -an -vf \"select='not(mod(n\\,5))+gt(n\\,50)'\" -vsync vfr");
+    const std::string single =
+        makeMedia("single.mp4", "-i " + fixture("bars.mp4") + " -an -frames:v 1");
     const struct {
         std::string input;
         const char* output;
         int width;
-    } cases[] = {{odd, "out.mp4", 120}, {odd, "out.wmv", 120},      {odd, "out.rm", 120},
-                 {odd, "out.avi", 121}, {hurried, "out.divx", 320}, {hurried, "out.avi", 320}};
+    } cases[] = {{single, "out.avi", 320}, {odd, "out.mp4", 120}, {odd, "out.wmv", 120},
+                 {odd, "out.rm", 120},     {odd, "out.avi", 121}, {hurried, "out.divx", 320},
+                 {hurried, "out.avi", 320}};
     for (const auto& each : cases)
         for (const bool commandLine : {false, true}) {
             SCOPED_TRACE(each.input + (commandLine ? " by command line to " : " to ") +

@@ -61,7 +61,7 @@ bool FFmpegAVStreamDecoder::openInternal() {
 }
 
 void FFmpegAVStreamDecoder::begin() {
-    lastPts_ = AV_NOPTS_VALUE;
+    firstSent_ = lastPts_ = AV_NOPTS_VALUE;
     torn_.reset();
     if (codec_->codec_id == AV_CODEC_ID_H264) torn_.emplace(*stream_.codecpar);
 }
@@ -85,6 +85,12 @@ int FFmpegAVStreamDecoder::flushInternal() {
 
 int FFmpegAVStreamDecoder::sendInternal(const AVPacket* packet) {
     KESTROM_ASSERT(codec_);
+    const bool ends = !packet || packet->size == 0;
+    if (!ends && firstSent_ == AV_NOPTS_VALUE) firstSent_ = packet->pts;
+    if (ends && lastPts_ == AV_NOPTS_VALUE) {  // the only picture may come out without its time
+        lastPts_ = firstSent_;
+        step_ = 0;
+    }
     AVPacketPtr untimed;
     if (packet && packet->flags & kPacketPtsGuessed) {  // the decoder knows better
         untimed.reset(av_packet_clone(packet));
