@@ -205,7 +205,9 @@ void AVSourceAudioRender::beginRun(int64_t start) {
 }
 
 int AVSourceAudioRender::fadeIn() {
-    if (!std::exchange(startsAnew_, false)) return shortFade();
+    // An edit makes sound begin anew that is heard already.
+    const bool sounds = seekTaken_.parentPeriod.serial == soundingPeriod_;
+    if (!std::exchange(startsAnew_, false) || sounds) return shortFade();
     const bool cameFromBefore =
         seekTaken_.parentPeriod.start < 0 && seekTaken_.sourcePeriod.start == 0;
     return cameFromBefore && parent_.getJoins().start ? joinFade() : longFade();

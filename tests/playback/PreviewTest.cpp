@@ -282,21 +282,32 @@ TEST_F(Preview, LetsAnEditBeHeardAtOnceAndWithoutAClick) {
         music->setVolume(i % 2 ? 1 : 0.4F, true);
         std::this_thread::sleep_for(300ms);
     }
+    // These change nothing that is heard here.
+    music->setVolume(1, true);
+    std::this_thread::sleep_for(300ms);
+    const size_t steady = heard.samples().size();
+    for (int i = 0; i < 5; ++i) {
+        music->setTrimOutPoint(13000000 - i * 100000);
+        std::this_thread::sleep_for(100ms);
+    }
     context.pause();
     const std::vector<float> sound = heard.samples();
 
+    constexpr int kWindow = 501;  // five periods
+    const auto isLoud = [&](size_t at) {
+        return toneLevel(&sound[at], kWindow, kTone, kRate) > 0.7 * 0.125;
+    };
     std::vector<double> delays;
     for (size_t i = 0; i < edits.size(); ++i) {
-        constexpr int kWindow = 501;  // five periods
-        const auto isLoud = [&](size_t at) {
-            return toneLevel(&sound[at], kWindow, kTone, kRate) > 0.7 * 0.125;
-        };
         size_t at = edits[i];
         while (at + kWindow < sound.size() && isLoud(at) != bool(i % 2)) at += 50;
         delays.push_back(double(at - edits[i]) / kRate);
     }
     std::sort(delays.begin(), delays.end());
     EXPECT_LT(delays[3], 0.1);
+    int quiet = 0;
+    for (size_t at = steady; at + kWindow < sound.size(); at += kWindow) quiet += !isLoud(at);
+    EXPECT_LE(quiet, 4);
 
     // In a steady tone each sample follows from the two before it. Where the machine was too busy
     // to play on, it may break.
