@@ -462,10 +462,10 @@ TEST(Copying, EndsAtDamageInTheMiddle) {
         {fixture("bframes.mkv"), 1000},
         {fixture("bframes.mkv"), 30000, 'x'},
         {fixture("bframes.flv"), 30000, 'x'},
-        {fixture("bframes.avi"), 30000},
+        {fixture("bframes.avi"), 30000, 'x'},
         {fixture("bframes.ts"), 1000, 'x'},
         {fixture("bframes.ts"), 70000},
-        {fragments, 70000},  // with the header of a fragment
+        {fragments, 70000, 'x'},  // with the header of a fragment
         {fixture("audio_only.m4a"), 1000},
         {fixture("film.mp3"), 1000, 'x'},
         {music, 1000},
