@@ -396,6 +396,14 @@ TEST(Relooper, RepeatsTheFilmUntilTheSoundEnds) {
         }
 }
 
+TEST(Relooper, EndsAtDamageInTheMiddle) {
+    const auto desc =
+        describe<VideoReloopDesc>({fixture("sound.wav")}, temporaryFile("never_whole.mp4"));
+    desc->video = JobInput(damage(fixture("bframes.mp4"), "with_gap.mp4", 3000));
+    EXPECT_NE(run<VideoRelooper>(desc), "complete");
+    EXPECT_FALSE(fs::exists(desc->outFile));
+}
+
 TEST(Relooper, EndsWhenTheFilmHasNothingToShow) {
     const auto desc =
         describe<VideoReloopDesc>({fixture("sound.wav")}, temporaryFile("nothing.mp4"));

@@ -87,7 +87,8 @@ bool DemuxerConverter::readPkt(AVPacket* packet, bool& got) {
         return true;
     }
     damage_.onRead(check_.isDamaged(*packet), time);
-    return !damage_.damaged();
+    got = !damage_.damaged();
+    return got;
 }
 
 ConvertedStream DemuxerConverter::getStreamInfo() const {
