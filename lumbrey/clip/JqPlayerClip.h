@@ -238,7 +238,7 @@ public:
     Kept<double> clipScale = 1;
     Kept<double> clipRotate = 0;
     Kept<double> clipAlpha = 1;
-    Kept<int> clipFlipType = 0;  // 1: upside down, 2: left to right
+    Kept<int> clipFlipType = 0;  // clips and pictures in the picture: 1 upside down, 2 mirrored
     void setClipPositionToZero(lumbrey::Point position);
     void setClipSizeToZero(lumbrey::Size size);
     void setClipScale(double scale);  // sets the size, too

@@ -104,7 +104,7 @@ public:
     // Cuts an item in two at a time of the film, and returns the second half. Null where that can't
     // be: photos, loops, within transitions, and less than 0.1 s from an end.
     //   |  A  |  ->  | A | A' |
-    Clip splitVideoClip(double time, const Clip& clip);
+    Clip splitVideoClip(double time, const Clip& clip);  // main track
     Clip splitAudioClip(double time, const Clip& clip);  // music, dubs and sounds
 
     // Puts a copy of a clip, or of a picture in the picture, right behind it.
@@ -122,7 +122,8 @@ public:
 
     // --- Overlays ---
 
-    // Each makes an item and puts it into the film. The rest is set on the item.
+    // Each makes an item and puts it into the film. The rest is set on the item: a picture in the
+    // picture comes after the one before it until it gets its times.
     Clip addPIPWithFilePath(const std::string& path, bool isVideo);
     Clip addStickerWithPath(const std::string& path, int mediaType);  // drawings, watermarks too
     void removeStickerWith(const std::string& path);
