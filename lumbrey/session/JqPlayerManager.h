@@ -391,6 +391,7 @@ private:
     std::shared_ptr<UxVideoRecodec> mattingEncoding_, alphaEncoding_;
 
     std::shared_ptr<UxLiveWindow> window_;
+    int64_t position_ = 0;  // of the preview, in microseconds; the film may have got shorter
     std::shared_ptr<platform::Image> firstImage_;
     bool hasRestartedExport_ = false;
     bool isSilent_ = false;  // for a recording

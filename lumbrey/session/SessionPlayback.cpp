@@ -62,7 +62,7 @@ double JqPlayerManager::timelineDuration() const {
 }
 
 double JqPlayerManager::currentTime() const {
-    return timelineDuration() * playerProgress;
+    return seconds(std::min(position_, timeline_->getDuration()));
 }
 
 namespace {
@@ -100,12 +100,15 @@ JqFilm::Clip JqPlayerManager::currentDubClip() const {
 }
 
 void JqPlayerManager::onUpdateCurTlPosition(int64_t duration, int64_t position) {
+    position_ = position;
     playerProgress = duration > 0 ? double(position) / double(duration) : 0;
     if (const auto host = playControlDelegate.lock()) host->jqplayerPlayProgress(playerProgress);
 }
 
-// A clip got longer or shorter, and all behind it have moved.
+// A clip got longer or shorter, and all behind it have moved. The preview stays at its time.
 void JqPlayerManager::onChangeTlDur(int64_t) {
+    const double duration = timelineDuration();
+    playerProgress = duration > 0 ? currentTime() / duration : 0;
     updateFollowers();
 }
 

@@ -65,6 +65,10 @@ TEST(SessionPlayback, ShowsTheFilmInAView) {
     ASSERT_TRUE(session->waitFor([&] { return std::abs(film.currentTime() - 3) < 0.01; }));
     EXPECT_EQ(film.currentVideoClip(), film.videoArray[1]);
     EXPECT_FALSE(film.currentMusicClip());
+
+    film.videoArray[1]->setClipTrimout(1.5);
+    EXPECT_NEAR(film.currentTime(), 3, 0.01) << "the picture stays, too";
+    EXPECT_TRUE(session->waitFor([&] { return std::abs(film.playerProgress - 3 / 3.5) < 0.01; }));
 }
 
 TEST(SessionPlayback, BeginsAgainAtTheEnd) {
