@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "kestrom/core/EngineError.h"
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/media/decode/FFmpegAVStreamDecoder.h"
 #include "platform/Memory.h"
@@ -209,7 +210,8 @@ void AVSourceCommonRender::reportBreak() const {
     char reason[80];
     snprintf(reason, sizeof reason, "breaks off after %.1f of %.0f seconds", double(at) / 1e6,
              double(context_.reader->getSourceRawAttribute().duration) / 1e6);
-    reportError(reason);
+    // It may be gone by now.
+    reportError(describeUnreadableFile(context_.reader->getSourceRawAttribute().path, reason));
 }
 
 std::shared_ptr<AVStreamDecoder> AVSourceCommonRender::createHwDecoder(

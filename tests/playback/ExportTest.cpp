@@ -282,6 +282,8 @@ TEST_F(Export, ReportsASourceThatVanished) {
     fillTimeline(source);
     std::filesystem::resize_file(source, 3000);
     EXPECT_EQ(run(setting("vanished.mp4")), source + ": breaks off after 0.0 of 4 seconds");
+    std::filesystem::remove(source);
+    EXPECT_EQ(run(setting("vanished.mp4")), source + ": there is no such file");
 }
 
 // In a film of very short clips, only the next ones are decoded ahead.
