@@ -269,11 +269,9 @@ Edit changeOfAll(Values values, bool (*concerns)(const Item&), ItemsOf list) {
         }
     };
     const auto bringBack = [=](Record& record, Record&, Film& film) {
-        const Clips items = list(film, Kind::kVideo);
-        for (size_t i = 0; i < std::min(items.size(), record.applyToAllArray.size()); ++i)
-            if (concerns(*items[i]))
-                for (const Value& value : values)
-                    value.bringBack(*record.applyToAllArray[i], *items[i]);
+        for (const auto& kept : record.applyToAllArray)
+            if (const Clip item = itemOf(*kept, film, list))
+                for (const Value& value : values) value.bringBack(*kept, *item);
     };
     return {note, [=](Record& redo, const Record&, Film& film) { note(redo, nullptr, film); },
             bringBack, bringBack};

@@ -573,10 +573,18 @@ TEST(History, KeepsAHeaderAsTheUserHasIt) {
         {Type::ClipTrim, first, trim},
         {Type::ClipDelete, header, [&] { f.film.removeClip(header()); }},
         {Type::ClipTrim, first, trim},
+        // After these, the host makes the theme anew, and the header is there again.
         {Type::ClipTrim, first,
          [&] {
              trim();
-             f.film.reloadCurrentTheme(f.film.themePath);  // the header is there again
+             f.film.reloadCurrentTheme(f.film.themePath);
+         }},
+        {Type::ClipDelete, header, [&] { f.film.removeClip(header()); }},
+        {Type::ClipSpeedApplyToAll, first,
+         [&] {
+             for (const Clip& item : f.film.videoArray)
+                 if (item->mediaType == Kind::kVideo) item->setSpeed(f.placeOf(item) + 1);
+             f.film.reloadCurrentTheme(f.film.themePath);
          }},
     };
     std::vector<std::string> states{f.archive()};
