@@ -14,6 +14,8 @@ constexpr int64_t kFade = 1'500'000;
 
 void JqPlayerClip::setVolume(double factor) {
     volume = factor;
+    for (const auto& parameter : paramAdjustArray)
+        if (parameter->isVolume) parameter->adjustValue = factor;
     if (!isSeperationToMusic()) sound().setVolume(factor);
 }
 

@@ -148,7 +148,8 @@ void JqPlayerClip::syncData() {
         else
             setMediaCurveSpeedArray(curve.points);  // set before the item had its trims
     }
-    apply({"audioSwtich", "audioLoop"});  // with the volume
+    for (const auto& parameter : paramAdjustArray) fxAdjustParamWithParamModel(*parameter);
+    apply({"audioSwtich", "audioLoop"});  // with the volume, which may be a parameter
     applyFades();
 
     sticker().setVideoCanvasHeightRatio(1);
@@ -163,7 +164,6 @@ void JqPlayerClip::syncData() {
     applyColors();
     applyFilter();
     applyMatting();
-    for (const auto& parameter : paramAdjustArray) fxAdjustParamWithParamModel(*parameter);
 
     apply({"clipText", "textFont", "textFontFilePath", "textFontSize", "textBold", "textItalic",
            "textKern", "textAliginType", "textColor", "textGradientColors", "textStrokeColor",

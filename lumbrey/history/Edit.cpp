@@ -85,12 +85,8 @@ void insert(Record& record, Film& film) {
     item->indexPath = record.indexPath;
     if (item->isCurrentSelectedRemoveBackgroundState && item->removeBackgroundCurrentState == 1)
         item->removeBackgroundCurrentState = 0;  // that work isn't going on any more
-    // An effect's parameters come back when it is inserted, and one of them may be a volume.
-    Record loudness;
-    for (const Value& value : volume()) value.note(loudness, *item);
     film.insertClip(item, placeOf(record, film));
     film.stackClip(item, record.indexInLayer);
-    for (const Value& value : volume()) value.bringBack(loudness, *item);
     for (const Value& value : trims() + trackTimes()) value.bringBack(record, *item);
 }
 

@@ -178,6 +178,10 @@ void JqPlayerManager::restoreThemeItems(const JqFilm& record) {
         else if (made->mbCreateByTheme && (*stored)->transitionDuration > 0)
             adjustTransitionDuration((*stored)->transitionDuration, made);
     }
+    std::ranges::stable_sort(transitionArray, {}, [&](const Clip& made) {
+        return std::ranges::find(record.transitionArray, made->clipTransitionIndex,
+                                 &JqPlayerClip::clipTransitionIndex);
+    });
     const size_t count = std::min(themeHTTextArray.size(), record.themeHTTextArray.size());
     for (size_t i = 0; i < count; ++i) {
         const JqPlayerClip& stored = *record.themeHTTextArray[i];

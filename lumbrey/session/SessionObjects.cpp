@@ -196,7 +196,7 @@ void JqPlayerManager::connectFXandFXClip(JqPlayerClip& clip) {
         clip.audioClip = track->appendClip(folder + "/" + sound);
         orNone(clip.audioClip).setLoop(true);
     }
-    if (isAlive(clip.audioClip)) addParameter("Volume", 1).isVolume = true;
+    if (isAlive(clip.audioClip)) addParameter("Volume", clip.volume()).isVolume = true;
     if (isNew(clip)) clip.paramAdjustArray = std::move(parameters);
 }
 

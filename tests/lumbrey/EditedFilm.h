@@ -12,6 +12,15 @@ using Kind = JqMediaType;
 using Clip = JqFilm::Clip;
 using Clips = JqFilm::Clips;
 
+// The values that differ, each with the one that it ought to be.
+inline std::string difference(const std::string& wanted, const std::string& found) {
+    std::istringstream left(wanted), right(found);
+    std::string result, value, other;
+    for (int count = 0; std::getline(left, value, ',') && std::getline(right, other, ',');)
+        if (value != other && ++count < 8) result += other + " (" + value + ") ";
+    return result;
+}
+
 // A film with an item of every kind, and a host that tells the history of each edit.
 struct EditedFilm {
     explicit EditedFilm(bool hasTheme = false) {
@@ -96,14 +105,21 @@ struct EditedFilm {
         return path;
     }
 
-    std::string archive() const {
+    std::string archive() const { return record(film) + ", " + EngineValues(film).text(); }
+    static std::string record(const JqFilm& film) {
         std::string text = lumbrey::archive(film);
         for (size_t at = 0; (at = text.find("\"preUUID\"", at)) != text.npos;)
             text.erase(at, text.find_first_of(",}", at) - at);
         // It orders items of different layers, too, which says nothing.
         if (const size_t at = text.find("\"stackedArray\""); at != text.npos)
             text.erase(at, text.find(']', at) + 1 - at);
-        return text + ", " + EngineValues(film).text();
+        return text;
+    }
+    // What a draft brings back otherwise. What the last export was isn't asked.
+    std::string differenceAsDraft() const {
+        const auto opened = film.mutableCopy();
+        opened->exportSettings = film.exportSettings;
+        return difference(record(film), record(*opened));
     }
     // Empty where the film can't be exported: random cuts may leave a clip without a picture.
     std::vector<uint8_t> frame() const {
@@ -167,12 +183,3 @@ struct EditedFilm {
     JqPlayerManager& film = *session->film;
     JqForwardAndUndoTools& history = JqForwardAndUndoTools::shareInstance();
 };
-
-// The values that differ, each with the one that it ought to be.
-inline std::string difference(const std::string& wanted, const std::string& found) {
-    std::istringstream left(wanted), right(found);
-    std::string result, value, other;
-    for (int count = 0; std::getline(left, value, ',') && std::getline(right, other, ',');)
-        if (value != other && ++count < 8) result += other + " (" + value + ") ";
-    return result;
-}

@@ -181,7 +181,7 @@ std::vector<Row> rows() {
         item.setIsSeperationToMusic(true);
     };
     const auto retime = [](JqPlayerClip& item) {
-        item.setClipTrimin(0.5);
+        if (item.clipTrimDuration() > 0) item.setClipTrimin(0.5);
         item.setClipInTrackIn(0.25);
         item.setClipInTrackOut(1.25);
     };
@@ -740,7 +740,13 @@ std::string play(const std::vector<unsigned>& draws, bool looks) {
         if (known == states.end()) return "";
         const State& state = known->second;
         std::string change = difference(state.archive, f.archive());
-        if (change.empty() && !state.frame.empty() && f.frame() != state.frame) change = "picture";
+        if (change.empty() && !state.frame.empty()) {
+            change = f.differenceAsDraft();
+            if (!change.empty())
+                change = "as a draft: " + change;
+            else if (f.frame() != state.frame)
+                change = "picture";
+        }
         if (change.empty()) return "";
         const auto next = std::next(known);
         return std::string(direction) + " kind " +
@@ -800,7 +806,7 @@ TEST(History, BringsBackLongRowsOfEdits) {
     }
     const std::string change = play(draws, true);
     if (change.empty()) return;
-    const bool looks = change.ends_with("picture");
+    const bool looks = change.ends_with("picture") || change.find("as a draft") != change.npos;
     draws = shortest(draws, looks);
     ADD_FAILURE() << name << ": " << change << "\nshortest row: " << namesOf(draws) << "\n"
                   << play(draws, looks);
