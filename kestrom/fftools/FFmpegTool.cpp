@@ -9,6 +9,7 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "kestrom/core/FFmpegUtils.h"
@@ -33,7 +34,8 @@ struct CommandLeft {};
 
 // Of a checked run: by input stream.
 std::optional<std::map<const void*, duzevuzuve::DamageWatch>> s_watches;
-std::map<const void*, duzevuzuve::PacketCheck> s_checks;  // of those that are copied
+std::map<const void*, duzevuzuve::PacketCheck> s_checks;
+std::set<const void*> s_copied;
 
 void reportDamage(const duzevuzuve::DamageWatch& watch) {
     if (watch.damaged())
@@ -81,11 +83,13 @@ void report_cmd_decoding(const void* stream, int64_t time, int damaged) {
     reportDamage(watch);
 }
 
-void report_cmd_copying(const void* stream, int64_t time, const AVCodecParameters* parameters,
-                        const AVPacket* packet) {
+void report_cmd_packet(const void* stream, int64_t time, const AVCodecParameters* parameters,
+                       const AVPacket* packet, int decoded) {
     if (!s_watches) return;
-    const auto check = s_checks.try_emplace(stream, *parameters).first;
-    report_cmd_decoding(stream, time, check->second.isDamaged(*packet));
+    if (!decoded) s_copied.insert(stream);
+    const auto check = s_checks.try_emplace(stream, *parameters, !decoded).first;
+    const bool damaged = check->second.isDamaged(*packet);
+    if (damaged || !decoded) report_cmd_decoding(stream, time, damaged);
 }
 
 void leave_command() {
@@ -116,12 +120,13 @@ int runCommand(int argc, char** argv, video_edit_callbacks* callbacks, bool chec
     if (checked) {
         for (auto& [stream, watch] : *s_watches) {
             // What is copied may be sound that only others can decode.
-            if (watch.damaged() || s_checks.contains(stream)) continue;
+            if (watch.damaged() || s_copied.contains(stream)) continue;
             watch.onEnd();
             reportDamage(watch);
         }
         s_watches.reset();
         s_checks.clear();
+        s_copied.clear();
     }
 
     if (callbacks) callbacks->running = 0;

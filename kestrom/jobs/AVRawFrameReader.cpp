@@ -75,6 +75,7 @@ bool AVRawFrameReader::openDemuxerIfNeed() {
         !demuxer->hasStream(isAudio_))
         return false;
     demuxer->getAVStreamParameters(streamParams_, isAudio_);
+    check_.emplace(*streamParams_.codecpar, false);
     demuxer_ = demuxer;
     return true;
 }
@@ -120,7 +121,7 @@ bool AVRawFrameReader::readPacket(bool collectStats) {
     const bool untimed = time == INT64_MAX;  // as most packets of some programme streams
     const bool inside = untimed || time < input_.trim.getEndUs();
     const bool early = isAudio_ && time < input_.trim.getStartUs() - kWarmUp;
-    if (packet_->flags & AV_PKT_FLAG_CORRUPT) damage_.onFailed(time);
+    if (check_->isDamaged(*packet_)) damage_.onFailed(time);
     if (inside && !early) {
         if (openDecoderIfNeed())
             checkDecoding(decoder_->decodePushRecv(packet_.get(), this), time);

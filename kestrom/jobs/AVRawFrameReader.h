@@ -4,6 +4,7 @@
 #include <deque>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -11,6 +12,7 @@
 #include "kestrom/jobs/JobDesc.h"
 #include "kestrom/media/decode/AVStreamDecoder.h"
 #include "kestrom/media/decode/DamageWatch.h"
+#include "kestrom/media/decode/PacketCheck.h"
 #include "kestrom/media/demux/AVDemuxer.h"
 #include "kestrom/media/filter/AVStreamFilter.h"
 
@@ -93,6 +95,7 @@ private:
     AVPacketPtr packet_ = newAVPacket();
     std::deque<std::shared_ptr<AVFrame>> frames_;  // ready to be handed out
     bool eof_ = true;
+    std::optional<PacketCheck> check_;  // once the file is open
     DamageWatch damage_;
     int errorCode_ = 0;
     Statistics statistics_;

@@ -52,10 +52,10 @@ bool isFilled(NalUnit data, int lengthSize) {
 
 }  // namespace
 
-PacketCheck::PacketCheck(const AVCodecParameters& stream)
+PacketCheck::PacketCheck(const AVCodecParameters& stream, bool decodeSound)
     : codec_(stream.codec_id), lengthSize_(nalLengthSize(stream)) {
     const bool plain = av_get_exact_bits_per_sample(codec_) > 0;  // any bytes are sound there
-    if (stream.codec_type != AVMEDIA_TYPE_AUDIO || plain) return;
+    if (stream.codec_type != AVMEDIA_TYPE_AUDIO || plain || !decodeSound) return;
     const AVCodec* decoder = avcodec_find_decoder(codec_);
     sound_.reset(avcodec_alloc_context3(decoder));
     if (!decoder || avcodec_parameters_to_context(sound_.get(), &stream) < 0 ||
