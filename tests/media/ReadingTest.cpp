@@ -12,6 +12,7 @@
 #include "kestrom/media/demux/AVDemuxer.h"
 #include "kestrom/media/filter/FFmpegStreamFilter.h"
 #include "tests/media/Tool.h"
+#include "tests/support/MadeMedia.h"
 
 extern "C" {
 #include <libavutil/md5.h>
@@ -162,6 +163,27 @@ TEST_P(Reading, SeeksToAKeyFrameBeforeTheTime) {
         EXPECT_TRUE(packet->flags & AV_PKT_FLAG_KEY);
         EXPECT_LE(packet->pts, target + 1);
         EXPECT_GE(packet->pts, target - 2000000);
+    }
+}
+
+// The picture of this film is renewed in stripes once a second, and at once every four seconds.
+TEST(Reading, SeeksNoFartherBackThanToTheLastKeyFrame) {
+    const std::string path =
+        makeMedia("stripes.ts",
+                  "-f lavfi -i testsrc2=s=640x96:r=25:d=14 -c:v libx264 -preset ultrafast "
+                  "-force_key_frames 'expr:gte(t,4*n_forced)' -x264-params "
+                  "intra-refresh=1:keyint=25:bframes=2");
+    const auto demuxer = AVDemuxer::createDemuxer(path);
+    ASSERT_EQ(demuxer->prepare(kDemuxVideo), 0);
+    const std::vector<PacketFacts> all = readPackets(*demuxer, false);
+    for (const int64_t seconds : {1, 5, 7, 8, 10, 11, 13}) {
+        SCOPED_TRACE(seconds);
+        ASSERT_EQ(demuxer->seekToUs(seconds * 1000000), 0);
+        const std::vector<PacketFacts> rest = readPackets(*demuxer, false);
+        ASSERT_FALSE(rest.empty());
+        EXPECT_GE(rest.front().pts, seconds / 4 * 4000000);
+        EXPECT_LE(rest.front().pts, seconds * 1000000);
+        EXPECT_TRUE(std::equal(rest.rbegin(), rest.rend(), all.rbegin()));
     }
 }
 

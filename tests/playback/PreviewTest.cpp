@@ -267,7 +267,6 @@ TEST_F(Preview, PlaysAndExportsTheRightTonesWithoutAClick) {
     }
 }
 
-// The film beeps whenever the number of its frame is a multiple of 25.
 // Ten blocks wait to be heard. An edit doesn't wait for them.
 TEST_F(Preview, LetsAnEditBeHeardAtOnceAndWithoutAClick) {
     constexpr int kRate = 44100;
@@ -322,6 +321,7 @@ TEST_F(Preview, LetsAnEditBeHeardAtOnceAndWithoutAClick) {
     EXPECT_LE(clicks, 1);
 }
 
+// The film beeps whenever the number of its frame is a multiple of 25.
 TEST_F(Preview, ShowsWhatItPlays) {
     context.timeline()->clear(true, true);
     context.timeline()->insertVideoTrack(0, kVideoTrackMain)->insertClip(fixture("bars.mp4"), 0);

@@ -246,7 +246,7 @@ int AVStreamDemuxer::seekFile(int64_t us) {
 }
 
 // Reads on to the first whole picture, and keeps what that needs, unless it is shown after the
-// time.
+// time. One that was renewed bit by bit took a while: a key frame behind it is a shorter way.
 bool AVStreamDemuxer::reachWholePicture(int64_t us) {
     constexpr int64_t kRoundingUs = 1000;  // in milliseconds, by some containers
     constexpr int kMostStoredLate = 4;     // pictures that are shown before the key frame
@@ -255,7 +255,8 @@ bool AVStreamDemuxer::reachWholePicture(int64_t us) {
     using duzevuzuve::PictureRefresh;
     PictureRefresh refresh(*video_->codecpar, PictureRefresh::Want::kFlawless);
     const AVPacketPtr packet = newAVPacket();
-    for (; readFile(packet.get(), false); av_packet_unref(packet.get())) {
+    bool reached = false;
+    for (bool late = false; !late && readFile(packet.get(), false); av_packet_unref(packet.get())) {
         if (avpacket_get_min_ts(packet.get()) == INT64_MAX && isContainer("mpeg")) {
             if (next == AV_NOPTS_VALUE) continue;
             packet->dts = next;
@@ -266,11 +267,14 @@ bool AVStreamDemuxer::reachWholePicture(int64_t us) {
         int64_t time = whole ? packet->pts : packet->dts;
         if (time == AV_NOPTS_VALUE && packet->dts != AV_NOPTS_VALUE)
             time = packet->dts + kMostStoredLate * packet->duration;
-        if (fileTime(time, video_) > us + kRoundingUs) break;
+        late = fileTime(time, video_) > us + kRoundingUs;
+        const bool isKeyFrame = whole && !refresh.hasBegun();
+        if (isKeyFrame && !late) videoCache_.clear();
         if (whole || refresh.hasBegun()) videoCache_.push(packet.get());
-        if (whole) return true;
+        if (isKeyFrame && !late) return true;
+        reached |= whole && !late;
     }
-    return false;
+    return reached;
 }
 
 bool AVStreamDemuxer::read(AVPacket* packet, bool audio) {

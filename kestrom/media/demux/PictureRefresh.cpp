@@ -29,7 +29,7 @@ int readRecovery(NalUnit remarks) {
     }
     size_t at = 0;
     const auto readSum = [&] {
-        int sum = 0;
+        size_t sum = 0;
         for (bool more = true; more && at < data.size(); ++at) {
             sum += data[at];
             more = data[at] == 255;
@@ -37,13 +37,13 @@ int readRecovery(NalUnit remarks) {
         return sum;
     };
     while (at < data.size()) {
-        const int type = readSum();
-        const int size = readSum();
+        const size_t type = readSum();
+        const size_t size = readSum();
         if (type == kRecoveryPoint) {
             const int pictures = readVariableLength(NalUnit(data).subspan(at));
             return pictures <= kLongest ? pictures : 0;
         }
-        at += size_t(size);
+        at += size;
     }
     return 0;
 }
@@ -65,7 +65,10 @@ bool PictureRefresh::completes(const AVPacket& packet) {
             if (type <= kTrueKeyFrame) referredTo = unit[0] >> 5 & 3;
         }
     }
-    if (key && recovery == 0) return true;
+    if (key && recovery == 0) {
+        begun_ = 0;
+        return true;
+    }
     reordered_ |= !referredTo;
     begun_ += key;
     const bool anew = begun_ == 1 || (begun_ == 2 && want_ == Want::kFlawless);

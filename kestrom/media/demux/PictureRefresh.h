@@ -17,7 +17,8 @@ public:
 
     // Takes the next packet, until it answers that its picture is the one.
     bool completes(const AVPacket& packet);
-    bool hasBegun() const { return begun_ > 0; }  // to renew the picture
+    // Whether the packets since the first renewal are needed. Those before a key frame aren't.
+    bool hasBegun() const { return begun_ > 0; }
 
 private:
     const AVCodecParameters& stream_;
