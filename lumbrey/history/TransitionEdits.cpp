@@ -105,8 +105,7 @@ void noteFollowers(Record& record, const Film& film) {
     record.mainTrackCount = int(film.videoArray.size());
     for (const Clip& clip : film.themeHeadandTailArray)
         record.themeClipArray.push_back(clip->copy());
-    record.ownLookArray = film.videoArray;
-    std::erase_if(record.ownLookArray, [](const Clip& clip) { return clip->showsThemeFilter(); });
+    record.ownLookArray = film.findOwnLooks();
 }
 
 void reloadTheme(const Record& record, Film& film) {

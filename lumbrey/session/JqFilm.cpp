@@ -161,6 +161,12 @@ JqFilm::Clips JqFilm::allOverlayData() const {
     return clips;
 }
 
+JqFilm::Clips JqFilm::findOwnLooks() const {
+    Clips clips = themePath.empty() ? Clips() : videoArray;
+    std::erase_if(clips, [](const Clip& clip) { return clip->showsThemeFilter(); });
+    return clips;
+}
+
 const lumbrey::Fields& JqFilm::fields() const {
     using M = JqFilm;
     static const lumbrey::Fields fields{
@@ -205,6 +211,7 @@ const lumbrey::Fields& JqFilm::fields() const {
         {"themeClipCutMode", &M::themeClipCutMode},
         {"themeDraw", &M::themeDraw},
         {"themeShift", &M::themeShift},
+        {"ownLookArray", &M::findOwnLooks, &M::ownLookArray},
         {"aiImageJson", &M::aiImageJson},
         {"isAiITG", &M::isAiITG},
         {"aiAutoWarpTextModelArray", &M::aiAutoWarpTextModelArray},

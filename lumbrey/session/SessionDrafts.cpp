@@ -169,6 +169,8 @@ void JqPlayerManager::restoreTransitions(const JqFilm& record) {
 
 // What the theme has made again gets the values that the user gave it.
 void JqPlayerManager::restoreThemeItems(const JqFilm& record) {
+    for (const Clip& clip : record.ownLookArray)
+        if (clip->showsThemeFilter()) clip->removeThemeFilter();
     for (const Clip& made : Clips(transitionArray)) {
         const auto stored = std::ranges::find_if(record.transitionArray, [&](const Clip& clip) {
             return clip->clipTransitionIndex == made->clipTransitionIndex;

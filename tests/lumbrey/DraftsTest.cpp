@@ -72,6 +72,7 @@ struct Trip {
         music->setAudioFadeout(true);
         music->setVolume(0.5);
         film.addThemeTimeline(folder + "/theme", "Hello", {}, JqPlayerManager::kOrdinary);
+        g->addClipFilterWithName("sepia");  // in place of the theme's
         return session;
     }
     static std::shared_ptr<JqSpeedModel> speed(double time, double share, double value) {

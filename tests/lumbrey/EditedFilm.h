@@ -105,7 +105,10 @@ struct EditedFilm {
         return path;
     }
 
-    std::string archive() const { return record(film) + ", " + EngineValues(film).text(); }
+    std::string archive() const { return archive(film); }
+    static std::string archive(const JqPlayerManager& film) {
+        return record(film) + ", " + EngineValues(film).text();
+    }
     static std::string record(const JqFilm& film) {
         std::string text = lumbrey::archive(film);
         for (size_t at = 0; (at = text.find("\"preUUID\"", at)) != text.npos;)
@@ -119,7 +122,7 @@ struct EditedFilm {
     std::string differenceAsDraft() const {
         const auto opened = film.mutableCopy();
         opened->exportSettings = film.exportSettings;
-        return difference(record(film), record(*opened));
+        return difference(archive(), archive(*opened));
     }
     // Empty where the film can't be exported: random cuts may leave a clip without a picture.
     std::vector<uint8_t> frame() const {
