@@ -7,19 +7,26 @@ Mp3Writer::Mp3Writer() {
 }
 
 Mp3Writer::~Mp3Writer() {
-    releaseHandleThread();
+    finishRecord();
 }
 
 void Mp3Writer::startRecord(std::string path) {
-    releaseHandleThread();
+    finishRecord();
     frames_.clearSafe();
     path_ = std::move(path);
-    stopped_ = false;
-    startThread();
+    error_ = 0;
+    begun_ = complete_ = false;
+    if (!startThread()) error_ = AVERROR(EAGAIN);
 }
 
 void Mp3Writer::stopRecord() {
     stopThread();
+}
+
+bool Mp3Writer::finishRecord() {
+    releaseHandleThread();
+    if (!begun_) threadLoopInternal();  // the stop was quicker than the thread
+    return complete_;
 }
 
 int Mp3Writer::changeRecordingPeriod() {
@@ -28,34 +35,34 @@ int Mp3Writer::changeRecordingPeriod() {
 }
 
 void Mp3Writer::sendFrame(int period, AVFrame* frame) {
-    if (period == recordingPeriod_ && !isQuit() && !stopped_ && frame->sample_rate > 0)
+    if (period == recordingPeriod_ && !isQuit() && error_ == 0 && frame->sample_rate > 0)
         frames_.pushSafe(AVFramePtr(av_frame_clone(frame)));
 }
 
 void Mp3Writer::threadLoopInternal() {
+    begun_ = true;
     samples_ = 0;
-    while (!stopped_) {
+    while (error_ == 0) {
         const AVFramePtr frame = frames_.popSafe(true);
         if (frame)
             encode(frame.get());
         else if (isQuit())  // all that was sent before the stop is written
             break;
     }
-    if (encoder_) encoder_->encodeEOF(this);
+    if (encoder_) check(encoder_->encodeEOF(this));
+    if (muxer_) check(muxer_->close());
+    complete_ = muxer_ && error_ == 0;
     encoder_ = nullptr;
     muxer_ = nullptr;
     position_ = 0;
 }
 
 void Mp3Writer::encode(AVFrame* frame) {
-    if (!encoder_ && !openEncoder(frame->sample_rate)) {
-        stopped_ = true;
-        return;
-    }
+    if (!encoder_ && !openEncoder(frame->sample_rate)) return check(AVERROR_EXTERNAL);
     frame->pts = samples_ * 1000000 / frame->sample_rate;
     position_ = frame->pts;
     samples_ += frame->nb_samples;
-    encoder_->encodePushRecv(frame, this);
+    check(encoder_->encodePushRecv(frame, this));
 }
 
 bool Mp3Writer::openEncoder(int sampleRate) {
@@ -71,9 +78,14 @@ bool Mp3Writer::openEncoder(int sampleRate) {
 void Mp3Writer::onEncodedDataRecvCB(AVPacket* packet) {
     if (!muxer_) {
         muxer_ = std::make_unique<AVStreamMuxer>(path_);
-        stopped_ = !muxer_->prepare(encoder_->getStreamParameters()) || !muxer_->start();
+        if (!muxer_->prepare(encoder_->getStreamParameters()) || !muxer_->start())
+            check(muxer_->error());
     }
-    if (!stopped_ && muxer_->write(packet, 0) < 0) stopped_ = true;
+    if (error_ == 0) check(muxer_->write(packet, 0));
+}
+
+void Mp3Writer::check(int status) {
+    if (status < 0 && status != AVERROR_EOF && error_ == 0) error_ = status;
 }
 
 }  // namespace duzevuzuve

@@ -23,6 +23,11 @@ public:
     void startRecord(std::string path);
     // Returns at once; the file is completed on the thread.
     void stopRecord();
+    // The same, but waits for it. False when there is no complete file: error() says why, or is 0
+    // where no sound came.
+    bool finishRecord();
+    // What keeps the recording from going on, as FFmpeg's code: the disk is full. Else 0.
+    int error() const { return error_; }
 
     // Ends the recording and makes every earlier recorder's frames stale.
     int changeRecordingPeriod();
@@ -36,16 +41,19 @@ private:
     void encode(AVFrame* frame);
     bool openEncoder(int sampleRate);
     void onEncodedDataRecvCB(AVPacket* packet) override;
+    void check(int status);
 
     AVDataConcurrentQueue<AVFrame> frames_{0, 2000};
     std::atomic<int> recordingPeriod_{0};
-    std::atomic<bool> stopped_{false};  // the file can't be written
+    std::atomic<int> error_{0};  // the first one
     std::atomic<int64_t> position_{0};
     // The thread's own while it runs.
     std::string path_;
     std::unique_ptr<Mp3Encoder> encoder_;
     std::unique_ptr<AVStreamMuxer> muxer_;
     int64_t samples_ = 0;
+    bool begun_ = true;
+    bool complete_ = false;
 };
 
 // What a producer of sound holds. It serves one recording; making the next one ends that.

@@ -47,7 +47,23 @@ TEST(Mp3Writer, FinishesEachRecordingAndDropsStaleFrames) {
     record(recorder, 1);
     writer->startRecord("/nowhere/third.mp3");
     record(recorder, 1);
-    writer->stopRecord();
+    EXPECT_FALSE(writer->finishRecord());
+    EXPECT_EQ(writer->error(), AVERROR(ENOENT));
+    const std::string full = temporaryFile("full_disk.mp3");
+    std::filesystem::create_symlink("/dev/full", full);
+    for (const int seconds : {1, 20}) {  // it shows at the end, or on the way
+        writer->startRecord(full);
+        EXPECT_EQ(writer->error(), 0);
+        record(recorder, seconds);
+        EXPECT_FALSE(writer->finishRecord());
+        EXPECT_EQ(writer->error(), AVERROR(ENOSPC));
+    }
+    writer->startRecord(temporaryFile("silent.mp3"));
+    EXPECT_FALSE(writer->finishRecord());
+    EXPECT_EQ(writer->error(), 0);
+    writer->startRecord(temporaryFile("last.mp3"));
+    record(recorder, 1);
+    EXPECT_TRUE(writer->finishRecord());
 
     EXPECT_NEAR(recordedSeconds(temporaryFile("first.mp3")), 2, 0.1);
     EXPECT_NEAR(recordedSeconds(temporaryFile("second.mp3")), 1, 0.1);

@@ -6,6 +6,7 @@
 #include <functional>
 #include <numbers>
 
+#include "tests/support/EventLog.h"
 #include "tests/support/MediaFile.h"
 #include "tests/support/TemporaryFile.h"
 
@@ -40,7 +41,7 @@ float tone(double time) {
 }
 
 // Records what a function delivers each time it is asked, as fast as the machine can, until it
-// returns false.
+// returns false or an error is told.
 struct Recording {
     using Deliver = std::function<bool(AudioRecorder&, AVRecordStates&)>;
 
@@ -63,14 +64,15 @@ struct Recording {
         setting->hasAudioApp = withApp;
         setting->asetting.samplerate = kRate;
         setting->normalize();
-        const auto states = std::make_shared<AVRecordStates>(nullptr, false);
+        const auto states = std::make_shared<AVRecordStates>(events, false);
         const auto muxer = std::make_shared<AVRecordMuxer>(setting, states);
         const auto capture = std::make_shared<Capture>();
         capture->deliver = [&](AudioRecorder& recorder) { return deliver(recorder, *states); };
         {
             AudioRecorder recorder(setting, states, muxer, capture);
             recorder.startThread();
-            while (!capture->ended) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            while (!capture->ended && events->values("error").empty())
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
         muxer->writeEof();
         EXPECT_TRUE(MediaWriter::isValidMovFile(setting->file));
@@ -94,6 +96,7 @@ struct Recording {
         return loudest;
     }
 
+    const std::shared_ptr<EventLog> events = std::make_shared<EventLog>();
     std::vector<float> channels[2];
 };
 
@@ -148,4 +151,17 @@ TEST(AudioRecorder, KeepsSoundsTogetherWhoseClocksDiffer) {
             apart = std::max(apart, std::abs(left[i] - right[i]));
         EXPECT_LT(apart, 0.1);
     }
+}
+
+TEST(AudioRecorder, TellsWhenItCantGoOn) {
+    Source mic{tone};
+    const Recording recording(
+        [&](AudioRecorder& recorder, AVRecordStates&) {
+            if (mic.now() > 0.99) recorder.setVolume(false, NAN);  // the encoder refuses that
+            mic.deliver(recorder);
+            return true;
+        },
+        false);
+    EXPECT_EQ(recording.events->values("error"), std::vector<std::string>{"encode audio failed"});
+    EXPECT_NEAR(recording.seconds(), 1, 0.1) << "what came before is kept";
 }

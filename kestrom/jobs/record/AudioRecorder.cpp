@@ -70,7 +70,7 @@ bool AudioRecorder::getInputBuffer(AudioRecInputBuffer& buffer, int64_t waitUs) 
 void AudioRecorder::threadLoopInternal() {
     if (startCapture() && startEncoder()) {
         bool paused = false;
-        while (!isQuit()) {
+        while (!isQuit() && !encoderFailed_) {
             ++loopCount_;
             if (paused != states_->paused) {
                 paused = !paused;
@@ -135,7 +135,7 @@ void AudioRecorder::finish() {
     stopCapture();
     while (states_->outTimeInfo.first != INT64_MIN && (mic_.hasRest() || app_.hasRest()))
         mixFrame();
-    encoder_.encodeEOF(this);
+    if (!encoderFailed_) checkEncoder(encoder_.encodeEOF(this));
 }
 
 void AudioRecorder::takeInput(int64_t waitUs) {
@@ -207,7 +207,13 @@ void AudioRecorder::encodeMixFrame(int64_t micTime, int64_t appTime) {
     samplesEncoded_ += mixFrame_->nb_samples;
     states_->normalizer.pushSysNormTime(appTime, position());
     states_->setOutTimeInfo(std::min(micTime, appTime));
-    encoder_.encodePushRecv(mixFrame_.get(), this);
+    if (!encoderFailed_) checkEncoder(encoder_.encodePushRecv(mixFrame_.get(), this));
+}
+
+void AudioRecorder::checkEncoder(int status) {
+    if (status >= 0 || status == AVERROR_EOF) return;
+    encoderFailed_ = true;
+    states_->reportError(EngineError("encode audio failed"));
 }
 
 void AudioRecorder::onEncodedDataRecvCB(AVPacket* packet) {

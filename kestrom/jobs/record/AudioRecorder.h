@@ -58,6 +58,7 @@ private:
     bool correctDrift();
     void mixFrame();
     void encodeMixFrame(int64_t micTime, int64_t appTime);
+    void checkEncoder(int status);
     void onEncodedDataRecvCB(AVPacket* packet) override;
     void sendCodecParameters();
 
@@ -74,6 +75,7 @@ private:
     Drift drift_;
 
     duzevuzuve::AACEncoder encoder_{false};
+    bool encoderFailed_ = false;  // what came later would be out of place
     bool codecParaSent_ = false;
     const AVFramePtr mixFrame_ = newAVFrame();
     int64_t samplesEncoded_ = 0;
