@@ -21,31 +21,6 @@ bool isUsersPhoto(const Item& item) {
     return item.mediaType == Kind::kImage && !item.mbCreateByTheme;
 }
 
-// Each setter makes its kind of background the one that is seen, so the wanted one comes last.
-Values background() {
-    return {{[](Record& record, const Item& item) {
-                 record.clipBKType = item.clipBKType;
-                 record.bKClolr = item.bkColor();
-                 record.bKImageFilePath = item.bKImageFilePath();
-                 record.bKImageBlurValue = item.bKImageBlurValue();
-                 record.bKBlurValue = item.bKBlurValue();
-             },
-             [](const Record& record, Item& item) {
-                 const auto blur = [&] { item.setBKBlurValue(record.bKBlurValue); };
-                 const auto picture = [&] {
-                     item.setBKImageFilePath(record.bKImageFilePath);
-                     if (record.bKImageBlurValue != item.bKImageBlurValue())
-                         item.setBKImageBlurValue(record.bKImageBlurValue);
-                 };
-                 blur();
-                 picture();
-                 item.setBkColor(record.bKClolr);
-                 if (record.clipBKType == Item::kBlurredClip) blur();
-                 if (record.clipBKType == Item::kPicture) picture();
-                 item.clipBKType = record.clipBKType;
-             }}};
-}
-
 Values crop() {
     return {{&Record::imageRatioRect, &Item::inClipRect, &Item::setInClipRect},
             {&Record::imageRatioRotate, &Item::inClipRotate, &Item::setInClipRotate},
@@ -65,10 +40,6 @@ Values cameraMove() {
              [](const Record& record, Item& item) {
                  item.setPhotoClipAnimation(record.photoClipAnimation);
              }}};
-}
-
-Values length() {
-    return {{&Record::mediaOriginalDuration, &Item::minDuration, &Item::setMinDuration}};
 }
 
 // Turning a film round changes its file, its trims and its matte together. The record has the names

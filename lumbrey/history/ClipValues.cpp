@@ -196,6 +196,35 @@ Values matte() {
              }}};
 }
 
+// Each setter makes its kind of background the one that is seen, so the wanted one comes last.
+Values background() {
+    return {{[](Record& record, const Item& item) {
+                 record.clipBKType = item.clipBKType;
+                 record.bKClolr = item.bkColor();
+                 record.bKImageFilePath = item.bKImageFilePath();
+                 record.bKImageBlurValue = item.bKImageBlurValue();
+                 record.bKBlurValue = item.bKBlurValue();
+             },
+             [](const Record& record, Item& item) {
+                 const auto blur = [&] { item.setBKBlurValue(record.bKBlurValue); };
+                 const auto picture = [&] {
+                     item.setBKImageFilePath(record.bKImageFilePath);
+                     if (record.bKImageBlurValue != item.bKImageBlurValue())
+                         item.setBKImageBlurValue(record.bKImageBlurValue);
+                 };
+                 blur();
+                 picture();
+                 item.setBkColor(record.bKClolr);
+                 if (record.clipBKType == Item::kBlurredClip) blur();
+                 if (record.clipBKType == Item::kPicture) picture();
+                 item.clipBKType = record.clipBKType;
+             }}};
+}
+
+Values length() {
+    return {{&Record::mediaOriginalDuration, &Item::minDuration, &Item::setMinDuration}};
+}
+
 Values animation() {
     return {{[](Record& record, const Item& item) {
                  record.overlay_begin_animationId = item.stickerAnimationBeginID;

@@ -38,7 +38,9 @@ inline Values operator+(Values first, const Values& second) {
 Values keyFrames();
 Values trims();
 Values trackTimes();
-Values place();  // position and size
+Values place();   // position and size
+Values length();  // of photos
+Values background();
 Values colors();
 Values look();
 Values mask();

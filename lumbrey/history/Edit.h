@@ -24,6 +24,8 @@ struct Edit {
     // Each brings back what its first record says; the second one is the opposite. Without them,
     // the host does it.
     std::function<void(Record&, Record&opposite, Film&)> undo, redo;
+    // After the host did its part of either, brings back what it can't know.
+    std::function<void(Record&, Film&)> complete;
 };
 
 using Edits = std::map<int, Edit>;  // by JqForwardAndUndoToolsType

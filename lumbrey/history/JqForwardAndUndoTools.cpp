@@ -187,6 +187,7 @@ void JqForwardAndUndoTools::undoToRecordeWithCurrentTimeline(JqPlayerManager& fi
     if (!undoDataArray.empty() && isPair(undoDataArray.back()->toolsType, type))
         return undoToRecordeWithCurrentTimeline(film, action);
     if (action) action(step);
+    if (edit && edit->complete) edit->complete(*step, film);
     updateForwardAndUndoStatus();
 }
 
@@ -194,13 +195,14 @@ void JqForwardAndUndoTools::forwardToRecordeWithCurrentTimeline(JqPlayerManager&
                                                                 const Action& action) {
     if (forwardDataArray.empty()) return updateForwardAndUndoStatus();
     const Record step = forwardDataArray.back();
-    if (const Edit* edit = editOf(step->toolsType); edit && edit->redo)
-        edit->redo(*step->forwardModel, *step, film);
+    const Edit* edit = editOf(step->toolsType);
+    if (edit && edit->redo) edit->redo(*step->forwardModel, *step, film);
     forwardDataArray.pop_back();
     undoDataArray.push_back(step);
     if (!forwardDataArray.empty() && isPair(step->toolsType, forwardDataArray.back()->toolsType))
         return forwardToRecordeWithCurrentTimeline(film, action);
     if (action) action(step->forwardModel);
+    if (edit && edit->complete) edit->complete(*step->forwardModel, film);
     updateForwardAndUndoStatus();
 }
 

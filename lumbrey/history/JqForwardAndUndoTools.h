@@ -69,7 +69,7 @@ public:
     // --- Undo and redo ---
 
     // The host hears what was brought back, and completes it where the film can't: a theme, the
-    // canvas, subtitles, the cover.
+    // canvas, subtitles, the cover. What the user had made of a theme comes back after that.
     using Action = std::function<void(const Record&)>;
     void undoToRecordeWithCurrentTimeline(JqPlayerManager& film, const Action& action = {});
     void forwardToRecordeWithCurrentTimeline(JqPlayerManager& film, const Action& action = {});

@@ -165,7 +165,9 @@ struct JqForwardAndUndoToolsModel {
     bool isContainTheme = false, isContainThemeMusic = false;
     std::string themePathStr, themeTitle, themeHeaderTextStr, themeTailTextStr;
     bool themeHeaderStatus = false, themeTailStatus = false;
-    int themeDraw = 0;
+    int timelineType = 0, themeDraw = 0;   // how the theme was applied
+    std::vector<Record> musicArray;        // the theme's and the user's
+    std::vector<Clip> themeReplacedArray;  // the user's that the theme took the place of
     // The transitions, the clips of the main track that they follow, and how long they take.
     std::vector<Clip> transitionObjArray;
     std::vector<int> transitionIndexArray;

@@ -79,20 +79,47 @@ Edit themeTexts() {
             bringBack};
 }
 
-// A theme came, or went. The host applies the one that was there, or removes it.
+void noteMusic(Record& record, const Film& film) {
+    record.themeReplacedArray = film.themeReplacedArray;
+    for (const Clip& item : film.musicArray)
+        noteItem(*record.musicArray.emplace_back(std::make_shared<Record>()), item, film);
+}
+
+void bringBackMusic(const Record& record, Film& film) {
+    for (const Clip& shown : Clips(film.musicArray)) film.removeClip(shown);
+    for (const auto& item : record.musicArray) putBack(*item, film);
+    film.themeReplacedArray = record.themeReplacedArray;
+}
+
+// A theme came, or went. The host applies the one that was there, or removes it. Then the film gets
+// back what the user had made of it since, and the clips what the other theme has changed.
 Edit theme() {
-    const auto note = [](Record& record, const Film& film) {
-        noteTexts(record, film);
+    const Edit texts = themeTexts();
+    const auto isClip = [](const JqPlayerClip&) { return true; };
+    const Edit clips = changeOfAll(length() + trims() + place() + background(), isClip, userClips);
+    const auto note = [=](Record& record, const Clip&, Film& film) {
+        texts.note(record, nullptr, film);
+        clips.note(record, nullptr, film);
+        noteMusic(record, film);
+        record.timelineType = film.timelineType;
         record.isContainTheme = film.themeModel != nullptr;
-        if (!film.themeModel) return noteFollowers(record, film);
+        if (!film.themeModel) return;
         record.isContainThemeMusic = std::ranges::any_of(
             film.musicArray, [](const Clip& clip) { return clip->mbCreateByTheme; });
         record.themePathStr = film.themePath;
         record.themeTitle = film.themeModel->title;
         record.themeDraw = film.themeDraw;
     };
-    return {[note](Record& record, const Clip&, Film& film) { note(record, film); },
-            [note](Record& redo, const Record&, Film& film) { note(redo, film); }};
+    return {note, [=](Record& redo, const Record&, Film& film) { note(redo, nullptr, film); },
+            nullptr, nullptr,
+            [=](Record& record, Film& film) {
+                if (film.themePath != record.themePathStr) return;  // the host let it be
+                film.timelineType = record.timelineType;
+                film.themeDraw = record.themeDraw;
+                clips.undo(record, record, film);
+                texts.undo(record, record, film);
+                bringBackMusic(record, film);
+            }};
 }
 
 }  // namespace

@@ -84,14 +84,9 @@ struct EditedFilm {
     void complete(const JqForwardAndUndoToolsModel& step) {
         if (step.toolsType == Type::AddTheme) {
             removeTheme();
-            film.trackHeader = step.themeHeaderTextStr;
-            film.trackTail = step.themeTailTextStr;
-            if (step.isContainTheme) {
+            if (step.isContainTheme)
                 film.addThemeTimeline(step.themePathStr, step.themeHeaderTextStr,
-                                      step.themeTailTextStr, JqPlayerManager::kOrdinary);
-                film.themeDraw = step.themeDraw;
-                film.reloadCurrentTheme(step.themePathStr);
-            }
+                                      step.themeTailTextStr, step.timelineType);
         }
         for (const Clip& item : step.currentAddTextArray) film.insertClipAtLast(item);
     }

@@ -605,6 +605,37 @@ TEST(History, KeepsAHeaderAsTheUserHasIt) {
     }
 }
 
+// Another theme, or none, takes along what the user made of this one.
+TEST(History, BringsBackAThemeAsTheUserHadIt) {
+    const auto use = [](int timelineType) {
+        return [=](EditedFilm& f) {
+            f.film.addThemeTimeline(writeTheme(temporaryFile("next")), "A", "B", timelineType);
+        };
+    };
+    const std::function<void(EditedFilm&)> edits[] = {&EditedFilm::removeTheme,
+                                                      use(JqPlayerManager::kOrdinary),
+                                                      use(JqPlayerManager::kFixedLengths)};
+    for (const bool hasTheme : {true, false})
+        for (const auto& edit : edits) {
+            SCOPED_TRACE(std::to_string(&edit - edits) + (hasTheme ? " after another one" : ""));
+            EditedFilm f(hasTheme);
+            f.film.musicArray.back()->setVolume(0.3);
+            f.film.addTransition(EditedFilm::join("other"), 1);
+            f.film.subTitleArray[0]->setClipInTrackIn(0.3);  // a header lasts longer
+            f.film.videoArray[0]->setBkColor(lumbrey::Color{1, 0, 0, 1});
+            const std::string start = f.archive();
+            f.history.recordeEveryThingChangedWithType(Type::AddTheme, nullptr, f.film);
+            edit(f);
+            const std::string edited = f.archive();
+            for (int round = 0; round < 2; ++round) {
+                f.undo();
+                EXPECT_EQ(difference(start, f.archive()), "");
+                f.redo();
+                EXPECT_EQ(difference(edited, f.archive()), "");
+            }
+        }
+}
+
 // The second half has to open the file anew.
 TEST(History, BringsBackACutOfAFileThatIsGone) {
     for (const int kind : {Kind::kVideo, Kind::kMusic}) {
@@ -693,8 +724,7 @@ const Row& drawEdit(unsigned number) {
     static const std::vector<Row> all = [] {
         std::vector<Row> rows = ::rows();
         std::erase_if(rows, [](const Row& row) {
-            return row.type == Type::AddTheme || row.type == Type::ClipReverse ||
-                   row.type == Type::OverlayVideoReverse;
+            return row.type == Type::ClipReverse || row.type == Type::OverlayVideoReverse;
         });
         return rows;
     }();
