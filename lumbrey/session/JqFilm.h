@@ -40,8 +40,8 @@ struct LUMBREY_API JqFilm : JqBaseModel {
     Clips customWarterMarkArray;  // the user's, texts and pictures
     Clips themeHTTextArray;       // texts and effects that a theme made
 
-    // All that has no track. Of two items in one layer, whatever their kinds, the later one lies
-    // over the other.
+    // All that has no track, layer by layer. Of two items in one layer, whatever their kinds, the
+    // later one lies over the other.
     Clips stackedArray;
 
     Clips mainTrackVideoArray() const;    // with header and tail

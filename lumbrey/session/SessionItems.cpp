@@ -71,7 +71,8 @@ void JqPlayerManager::stackClip(const Clip& clip, int place) {
     std::erase(stackedArray, clip);
     clip->setDrawingIndex(place);
     const auto next = std::ranges::find_if(stackedArray, [&](const Clip& other) {
-        return layerOf(*other) == layerOf(*clip) && place-- == 0;
+        const int above = layerOf(*other) - layerOf(*clip);
+        return above > 0 || (above == 0 && place-- == 0);
     });
     stackedArray.insert(next, clip);
 }

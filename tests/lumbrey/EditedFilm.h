@@ -108,9 +108,6 @@ struct EditedFilm {
         std::string text = lumbrey::archive(film);
         for (size_t at = 0; (at = text.find("\"preUUID\"", at)) != text.npos;)
             text.erase(at, text.find_first_of(",}", at) - at);
-        // It orders items of different layers, too, which says nothing.
-        if (const size_t at = text.find("\"stackedArray\""); at != text.npos)
-            text.erase(at, text.find(']', at) + 1 - at);
         return text;
     }
     // What a draft brings back otherwise. What the last export was isn't asked.
