@@ -20,6 +20,13 @@ bool copy(std::istream& in, std::ostream& out, int64_t count) {
     return count == 0;
 }
 
+// As a hole in the file, which takes no room on the disk: sizes come from outside.
+void addZeros(std::ostream& out, int64_t count) {
+    if (count <= 0) return;
+    out.seekp(count - 1, std::ios::cur);
+    out.put('\0');
+}
+
 }  // namespace
 
 void MergeTask::addImage(const std::string& name, const platform::Image& image) {
@@ -78,7 +85,7 @@ bool MergeTask::merge(const std::string& source, const std::string& output) cons
         const std::vector<uint8_t> pixels = pixelsOf(block);
         const int64_t count = std::min<int64_t>(pixels.size(), block.size);
         out.write(reinterpret_cast<const char*>(pixels.data()), count);
-        std::fill_n(std::ostreambuf_iterator<char>(out), block.size - count, '\0');
+        addZeros(out, block.size - count);
         end = block.offset + block.size;
     }
     if (in.peek() != EOF) out << in.rdbuf();

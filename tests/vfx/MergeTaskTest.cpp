@@ -1,6 +1,7 @@
 #include "kestrom/vfx/MergeTask.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <fstream>
 #include <iterator>
@@ -68,4 +69,13 @@ TEST_F(Merge, LeavesNoHalfFile) {
     task = MergeTask();
     task.addData("picture", 0, 4, MergeTask::kRGB);
     EXPECT_FALSE(task.merge("/nowhere/stripped", output));
+}
+
+TEST_F(Merge, ZerosTakeNoRoom) {
+    task.addData("nobody", 2, INT32_MAX, MergeTask::kRGBA);
+    ASSERT_TRUE(task.merge(source, output));
+    struct stat info {};
+    ASSERT_EQ(stat(output.c_str(), &info), 0);
+    EXPECT_EQ(info.st_size, 10 + int64_t{INT32_MAX});
+    EXPECT_LT(info.st_blocks, 100);
 }
