@@ -22,9 +22,14 @@ inline double seconds(int64_t microseconds) {
     return double(microseconds) / 1e6;
 }
 
-// Of what a material says in milliseconds.
+// Of what a material says in milliseconds. What no film lasts counts as missing.
+inline int64_t fromMilliseconds(double milliseconds) {
+    constexpr double kLongest = 1e9;
+    return milliseconds > 0 && milliseconds <= kLongest ? int64_t(milliseconds * 1000) : 0;
+}
+
 inline int wholeMilliseconds(double milliseconds) {
-    return int(std::clamp(milliseconds, 0.0, 1e9));
+    return int(fromMilliseconds(milliseconds) / 1000);
 }
 
 }  // namespace lumbrey

@@ -29,10 +29,6 @@ auto insertInto(Track& track, const JqPlayerClip& clip, int index) {
                             microseconds(clip.clipTrimout()));
 }
 
-int64_t fromMilliseconds(double milliseconds) {
-    return int64_t(milliseconds) * 1000;
-}
-
 // What comes out of a film remembers its values; a template brings some for an item that is new.
 bool isNew(const JqPlayerClip& clip) {
     return !clip.isCopy;

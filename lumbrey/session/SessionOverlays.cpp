@@ -131,7 +131,7 @@ void JqPlayerManager::initTransEngineWithClip(const Clip& item, int index,
     const std::string& path = item->clipFilePath();
     const JqMediaMdoel& design = orNone(item->themeModel);
     const JqMediaMdoel& theme = orNone(themeModel);
-    const int64_t length = int64_t(design.duration * 1000);
+    const int64_t length = fromMilliseconds(design.duration);
     changeTransition([&] {
         item->transitionClip = videoTrack_->addEngineTransition(item->themeEngineType, index);
         UxEngineTransition& transition = orNone(item->transitionClip);

@@ -62,7 +62,7 @@ void ThemeBuilder::addTemplate() {
     if (!effect) return;
     constexpr int kOnce = 2;  // a film of another length doesn't move the beats
     effect->setJsonPlayMode(kOnce);
-    effect->setJsonDuration(int64_t(film_.themeModel->duration * 1000));
+    effect->setJsonDuration(fromMilliseconds(film_.themeModel->duration));
     effect->setEng3Slots(slots);
     effect->setEng23VideoFxFile(film_.themeFullPath);
     effect->setInPoint(0);

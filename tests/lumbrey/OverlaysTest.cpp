@@ -143,6 +143,11 @@ TEST(Overlays, TransitionsFollowTheirClips) {
     EXPECT_EQ(seen(), "ggggrrrrbbbb");
     EXPECT_EQ(transition->duration(), 1) << "it may come back";
 
+    const std::string endless = package("endless", "1,1,1");
+    writeText(endless + "/config.json", R"({"duration": 1e300})");
+    EXPECT_EQ(film.addTransition(endless, 0)->duration(), 0);
+    EXPECT_EQ(seen(), "ggggrrrrbbbb");
+
     // The third template engine is told what a package shows: here both clips, side by side.
     const std::string both = temporaryFile("both");
     std::filesystem::create_directories(both);
