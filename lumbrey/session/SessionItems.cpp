@@ -98,7 +98,10 @@ void JqPlayerManager::removeClip(const Clip& clip, Clips& clips) {
     const Clip removed = clip;  // the caller's may be the one in the list
     if (removed->isOnMainTrack())
         while (const Clip transition = getTransitionClip(removed)) removeTransitionClip(transition);
-    disconnect(*removed);
+    if (removed->mediaType == Kind::kTransition)
+        removeTransitionClip(removed);
+    else
+        disconnect(*removed);
     if (removed->isRelateAi)
         for (const Clip& video : videoArray) std::erase(video->aiMosaicArray, removed);
     std::erase(clips, removed);

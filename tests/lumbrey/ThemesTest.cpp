@@ -191,6 +191,23 @@ TEST(Themes, GiveBackWhatTheyReplace) {
     }
 }
 
+// However a transition goes, what is written on the tail stays on it.
+TEST(Themes, KeepTheTailsText) {
+    const auto session = makeFilm();
+    JqPlayerManager& film = *session->film;
+    film.addThemeTimeline(writeTheme(temporaryFile("theme")), "", "Bye",
+                          JqPlayerManager::kOrdinary);
+    const Clip tail = film.mainTrackVideoArray().back(), text = film.themeHTTextArray.back();
+    ASSERT_EQ(text->clipText(), "Bye");
+    const double before = tail->clipInTrackIn();
+    film.removeClip(film.transitionArray.front());
+    EXPECT_GT(tail->clipInTrackIn(), before);
+    EXPECT_EQ(text->clipInTrackIn(), tail->clipInTrackIn());
+    film.removeClipWithType(Kind::kTransition);
+    EXPECT_TRUE(film.transitionArray.empty());
+    EXPECT_EQ(text->clipInTrackIn(), tail->clipInTrackIn());
+}
+
 // What chance has chosen stays, and so does what the user has chosen.
 TEST(Themes, KeepTheirTransitions) {
     const auto session = Session::create();
