@@ -52,7 +52,8 @@ void JqPlayerManager::insertClip(const Clip& clip, int index) {
         list->insert(list->begin() + listIndex(*list, *clip, index), clip);
     }
     connect(clip, trackIndex(clip));
-    const Clip next = getClipFromArray(findIndexClipInArray(clip) + 1, getMediaArrayWithClip(clip));
+    const int place = findIndexClipInArray(clip);
+    const Clip next = place < 0 ? Clip() : getClipFromArray(place + 1, getMediaArrayWithClip(clip));
     stackClip(clip, placeInLayer(clip, next));
     clip->syncData();
     if (!clip->isOnMainTrack()) return;

@@ -54,6 +54,19 @@ TEST(Session, KnowsTheListOfEachKind) {
     EXPECT_FALSE(film->getClipFromArray(-1, film->videoArray));
 }
 
+TEST(Session, DrawsNewItemsOverTheOthers) {
+    const auto film = JqPlayerManager::create();
+    Clip mosaics[3];
+    for (Clip& mosaic : mosaics) {
+        mosaic = Session::item(Kind::kMosaic);
+        mosaic->isRelateAi = &mosaic != &mosaics[1];  // in no list until a clip takes it
+        film->insertClipAtLast(mosaic);
+        if (film->videoArray.empty()) film->videoArray = {Session::item(Kind::kImage)};
+        if (mosaic->isRelateAi) film->videoArray[0]->aiMosaicArray.push_back(mosaic);
+    }
+    EXPECT_EQ(film->stackedArray, JqFilm::Clips(std::begin(mosaics), std::end(mosaics)));
+}
+
 // The same edits, with and without clips that a theme put around the film.
 class SessionEdit : public testing::TestWithParam<bool> {};
 INSTANTIATE_TEST_SUITE_P(, SessionEdit, testing::Bool(),
