@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <optional>
 #include <string>
@@ -78,8 +79,9 @@ private:
     AudioInOutRamper ramper_;
     int64_t samplesRendered_ = 0;  // since the last seek or pass of a loop
     AVSourceAudioQueue queue_;     // under waitMutex_
-    int32_t soundingPeriod_ =
-        PlayPeriod::kNone;  // the timeline's newest one with sound out of here
+    // The timeline's newest one with sound out of here. The audio thread writes it, the decoder
+    // reads it, too.
+    std::atomic<int32_t> soundingPeriod_{PlayPeriod::kNone};
 };
 
 }  // namespace duzevuzuve
