@@ -111,9 +111,7 @@ void noteFollowers(Record& record, const Film& film) {
 void reloadTheme(const Record& record, Film& film) {
     for (const Clip& shown : Clips(film.transitionArray)) film.removeTransitionClip(shown);
     film.reloadCurrentTheme(film.themePath, true);
-    for (const Clip& made : Clips(film.themeHeadandTailArray)) film.removeClip(made);
-    for (const Clip& clip : record.themeClipArray)
-        film.insertClip(clip->copy(), clip->isThemeHeader ? 0 : -1);
+    film.replaceThemeClips(record.themeClipArray);
 }
 
 // Only a theme can make its transitions, and it makes all of them. The user's replace some.

@@ -265,6 +265,9 @@ public:
     // the clips are as the user wants them, so do their lengths, scales and backgrounds.
     void reloadCurrentTheme(std::string folder, bool areClipsReady = false);
     bool themeReloadNeedUpdateMusic = true;
+    // Puts copies of these clips, which the user may have changed, in the place of those that the
+    // theme has just made for its header and tail.
+    void replaceThemeClips(const Clips& clips);
     void updatePIPText(const std::vector<std::string>& texts);  // of kPictureTexts
     void updateGloabalBackground(int code);  // 1: white, 2: black, 3: the clips, blurred
     static std::shared_ptr<JqMediaMdoel> playerManagerConfigJsonModelWithDir(

@@ -169,6 +169,11 @@ void JqPlayerManager::restoreTransitions(const JqFilm& record) {
 
 // What the theme has made again gets the values that the user gave it.
 void JqPlayerManager::restoreThemeItems(const JqFilm& record) {
+    for (const Clip& clip : record.themeHeadandTailArray)
+        for (const Clip& made : themeHeadandTailArray)
+            if (made->isThemeHeader == clip->isThemeHeader && isGone(clip->clipFilePath()))
+                clip->setClipFilePath(made->clipFilePath());
+    replaceThemeClips(record.themeHeadandTailArray);
     for (const Clip& clip : record.ownLookArray)
         if (clip->showsThemeFilter()) clip->removeThemeFilter();
     for (const Clip& made : Clips(transitionArray)) {

@@ -65,6 +65,11 @@ void JqPlayerManager::reloadCurrentTheme(std::string folder, bool areClipsReady)
     keepLooks(before, themeHTTextArray);
 }
 
+void JqPlayerManager::replaceThemeClips(const Clips& clips) {
+    for (const Clip& made : Clips(themeHeadandTailArray)) removeClip(made);
+    for (const Clip& clip : clips) insertClip(clip->copy(), clip->isThemeHeader ? 0 : -1);
+}
+
 void JqPlayerManager::removeCurrentTheme() {
     clearTheme();
     themeUpdateOverlay();

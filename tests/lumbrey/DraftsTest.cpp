@@ -73,6 +73,7 @@ struct Trip {
         music->setVolume(0.5);
         film.addThemeTimeline(folder + "/theme", "Hello", {}, JqPlayerManager::kOrdinary);
         g->addClipFilterWithName("sepia");  // in place of the theme's
+        film.themeHeadandTailArray[0]->setMinDuration(1.4);
         return session;
     }
     static std::shared_ptr<JqSpeedModel> speed(double time, double share, double value) {
