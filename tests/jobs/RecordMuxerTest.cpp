@@ -92,9 +92,10 @@ TEST(AVRecordMuxer, WritesStreamsThatComeOneAfterTheOther) {
         AVRecordMuxer muxer(setting, states);
         muxer.setAudioCodecPara(recording.audio);
         muxer.setVideoCodecPara(recording.video);
+        // Only five seconds of pictures wait for the sound.
         for (const bool audio : {!picturesFirst, picturesFirst})
             for (const AVPacketData& packet : recording.packets)
-                if (packet.audio == audio && !(audio && packet.pts > 10'000'000))
+                if (packet.audio == audio && packet.pts <= (audio ? 10'000'000 : 14'000'000))
                     muxer.writePkt(packet);
         muxer.writeEof();
         muxer.writePkt(recording.packets.front());  // too late
