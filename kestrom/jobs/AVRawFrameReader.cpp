@@ -121,7 +121,7 @@ bool AVRawFrameReader::readPacket(bool collectStats) {
     const bool untimed = time == INT64_MAX;  // as most packets of some programme streams
     const bool inside = untimed || time < input_.trim.getEndUs();
     const bool early = isAudio_ && time < input_.trim.getStartUs() - kWarmUp;
-    if (check_->isDamaged(*packet_)) damage_.onFailed(time);
+    if (check_->isDamaged(*packet_)) damage_.onRead(true, time);
     if (inside && !early) {
         if (openDecoderIfNeed())
             checkDecoding(decoder_->decodePushRecv(packet_.get(), this), time);
@@ -141,7 +141,7 @@ void AVRawFrameReader::collect(const AVPacket& packet) {
 }
 
 void AVRawFrameReader::checkDecoding(int status, int64_t time) {
-    if (isError(status)) damage_.onFailed(time);
+    if (isError(status)) damage_.onRead(true, time);
     if (damage_.damaged()) errorHappen(AVERROR_INVALIDDATA);
 }
 
@@ -153,10 +153,8 @@ void AVRawFrameReader::drain() {
 }
 
 void AVRawFrameReader::onDecodedDataRecvCB(AVFrame* frame) {
-    if (frame->decode_error_flags || frame->flags & AV_FRAME_FLAG_CORRUPT)
-        damage_.onFailed(frame->pts);
-    else
-        damage_.onDecoded();
+    const bool patched = frame->decode_error_flags || frame->flags & AV_FRAME_FLAG_CORRUPT;
+    damage_.onRead(patched, frame->pts);
     if (!input_.trim.isInRange(frame->pts)) {
         av_log(nullptr, AV_LOG_INFO, "AVRawFrameReader discard frame %f\n",
                double(frame->pts) / 1e6);

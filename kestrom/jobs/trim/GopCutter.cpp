@@ -117,8 +117,8 @@ void GopCutter::copy(const Gop& gop, bool withLeading) {
         foreignSets_ = false;
         data.insert(data.end(), packet->data, packet->data + packet->size);
         lastDecodeTime_ = packet->dts;
-        copiedDamage_.onRead(check_.isDamaged(*packet), packet->dts);
-        if (copiedDamage_.damaged()) check(AVERROR_INVALIDDATA);
+        damage_.onRead(check_.isDamaged(*packet), packet->dts);
+        if (damage_.damaged()) check(AVERROR_INVALIDDATA);
         write(*packet, data);
     }
     lastCopied_ = true;
@@ -154,7 +154,6 @@ void GopCutter::encodeLeading(const Gop& gop) {
 
 bool GopCutter::startStretch(const Gop& gop) {
     decoder_ = std::make_unique<FFmpegAVStreamDecoder>();
-    decodedDamage_ = {};
     lastCopied_ = false;
     if (!decoder_->open(stream_)) {
         check(AVERROR_DECODER_NOT_FOUND);
@@ -166,15 +165,15 @@ bool GopCutter::startStretch(const Gop& gop) {
 }
 
 void GopCutter::decode(const AVPacket& packet) {
-    if (isError(decoder_->decodePushRecv(&packet, this))) decodedDamage_.onFailed(packet.dts);
-    if (decodedDamage_.damaged()) check(AVERROR_INVALIDDATA);
+    if (isError(decoder_->decodePushRecv(&packet, this))) damage_.onRead(true, packet.dts);
+    if (damage_.damaged()) check(AVERROR_INVALIDDATA);
 }
 
 void GopCutter::finishStretch() {
     if (!decoder_) return;
     decoder_->decodeEOF(this);
-    decodedDamage_.onEnd();
-    if (decodedDamage_.damaged()) check(AVERROR_INVALIDDATA);
+    damage_.onEnd();
+    if (damage_.damaged()) check(AVERROR_INVALIDDATA);
     if (encoder_) check(encoder_->encodeEOF(this));
     decoder_.reset();
     encoder_.reset();
@@ -183,7 +182,7 @@ void GopCutter::finishStretch() {
 }
 
 void GopCutter::onDecodedDataRecvCB(AVFrame* frame) {
-    decodedDamage_.onDecoded();
+    damage_.onRead(false, frame->pts);
     if (wanted_.erase(frame->pts) == 0 || status_ < 0) return;
     if (!encoder_) {
         const AVCodecParameters& source = *stream_.codecpar;

@@ -71,11 +71,10 @@ private:
     Gop previous_;
     bool lastCopied_ = false;  // the output ends with a copied group
     PacketCheck check_;        // of all that is copied
-    DamageWatch copiedDamage_;
+    DamageWatch damage_;
 
     // Of the stretch that is being encoded.
     std::unique_ptr<AVStreamDecoder> decoder_;
-    DamageWatch decodedDamage_;
     std::unique_ptr<AVStreamEncoder> encoder_;
     std::set<int64_t> wanted_;  // times of the pictures to encode
     std::deque<int64_t> decodeTimes_;

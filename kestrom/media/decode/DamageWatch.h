@@ -1,31 +1,25 @@
 #pragma once
 
 #include <cstdint>
+#include <cstdlib>
 #include <optional>
 
 namespace duzevuzuve {
 
 // Tells damage inside a stream from a torn beginning or end, which every player passes over: a film
-// that was cut between two key frames, a song with a lyric sheet behind it.
+// that was cut between two key frames, a song with a lyric sheet behind it. Behind the place where
+// a recording was cut there may still be whole pictures, as they aren't stored in order.
 class DamageWatch {
 public:
-    void onDecoded() {
-        damaged_ |= failedSince_.has_value();
-        began_ = true;
-    }
-    // Something at this time can't be decoded, or was patched up.
-    void onFailed(int64_t us) {
-        failed_ = true;
-        if (!began_) return;
-        constexpr int64_t kLongestTear = 1000000;
-        if (!failedSince_) failedSince_ = us;
-        damaged_ |= us - *failedSince_ > kLongestTear;
-    }
+    // What is shown or heard at this time came whole; or it can't be decoded, or was patched up.
+    // Programme streams don't tell all times.
     void onRead(bool damaged, int64_t us) {
-        if (damaged)
-            onFailed(us);
-        else
-            onDecoded();
+        constexpr int64_t kLongestTear = 500000;
+        if (us != INT64_MIN && us != INT64_MAX) time_ = us;
+        failed_ |= damaged;
+        began_ |= !damaged;
+        if (began_ && damaged && !torn_) torn_ = time_;
+        damaged_ |= torn_ && std::abs(time_ - *torn_) > kLongestTear;
     }
     // Nothing of the stream could be decoded.
     void onEnd() { damaged_ |= failed_ && !began_; }
@@ -36,7 +30,8 @@ private:
     bool began_ = false;
     bool failed_ = false;
     bool damaged_ = false;
-    std::optional<int64_t> failedSince_;
+    int64_t time_ = 0;
+    std::optional<int64_t> torn_;
 };
 
 }  // namespace duzevuzuve
