@@ -455,6 +455,41 @@ TEST(Conversion, EndsWithTheTruth) {
         EXPECT_FALSE(file.path().filename().string().starts_with(".kestrom-part")) << file.path();
 }
 
+// Whole recordings that are made in an odd way.
+TEST(Conversion, TakesWhatEveryPlayerTakes) {
+    const struct {
+        const char* name;
+        std::vector<std::string> pieces;  // one behind the other
+        int missing;                      // bytes at the end
+    } cases[] = {
+        {"torn sound.ts", {fixture("bframes.ts")}, 100},
+        {"torn picture.ts", {fixture("bframes.ts")}, 40000},
+        {"joined.ts", {fixture("bframes.ts"), fixture("bframes.ts")}, 0},
+        {"joined.mp3", {fixture("film.mp3"), fixture("cover.mp3"), fixture("film.mp3")}, 0},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.name);
+        const std::string in = temporaryFile(each.name), out = temporaryFile("taken.m4a");
+        std::ofstream whole(in, std::ios::binary);
+        size_t length = 0;
+        for (const std::string& piece : each.pieces) {
+            whole << std::ifstream(piece, std::ios::binary).rdbuf();
+            length += watched::sound(piece).size();
+        }
+        whole.close();
+        fs::resize_file(in, fs::file_size(in) - each.missing);
+        const double missing = each.missing ? 44100 : 5000;
+        EXPECT_EQ(run<AudioConvertFFmpegRunner>(describe<AudioCvtDesc>({in}, out)), "complete");
+        EXPECT_NEAR(double(watched::sound(out).size()), double(length), missing);
+        EXPECT_EQ(run<AudioConverterWriter>(describe<AudioCvtDesc>({in}, out)), "complete");
+        EXPECT_NEAR(double(watched::sound(out).size()), double(length), missing);
+        if (!in.ends_with(".ts")) continue;
+        const std::string film = temporaryFile("taken.mp4");
+        EXPECT_EQ(run<VideoConverterWriter>(describe<CompressDesc>({in}, film)), "complete");
+        EXPECT_EQ(run<AVCompressFFmpegRunner>(describe<CompressDesc>({in}, film)), "complete");
+    }
+}
+
 TEST(Copying, EndsAtDamageInTheMiddle) {
     const std::string fragments = makeMedia(
         "fragments.mp4", "-i " + fixture("bframes.mp4") + " -c copy -movflags frag_keyframe");

@@ -193,6 +193,8 @@ void AVStreamDemuxer::flush() {
     audioCache_.clear();
     videoCache_.clear();
     latestShown_.clear();
+    pieces_ = {0};
+    progress_.clear();
 }
 
 void AVStreamDemuxer::changeDemuxMode() {
@@ -291,6 +293,7 @@ bool AVStreamDemuxer::readFile(AVPacket* packet, bool audio) {
     const int longestGap = std::max(60, 3 * frameRate_);
     int result = 0;
     for (int cached = 0; (result = av_read_frame(context_, packet)) >= 0;) {
+        continueTimes(packet);
         const AVStream* from = context_->streams[packet->stream_index];
         if (from == streamOf(audio)) return true;
         if (from != streamOf(!audio) || !hasStream(!audio)) {
@@ -307,6 +310,28 @@ bool AVStreamDemuxer::readFile(AVPacket* packet, bool audio) {
     av_log(nullptr, failed_ ? AV_LOG_ERROR : AV_LOG_INFO, "%s read eror: %s\n", sourcePath_.c_str(),
            avErrorString(result).c_str());
     return false;
+}
+
+// Recordings that were put together begin to count anew in their midst. Where a programme stream
+// doesn't tell the times, FFmpeg's guesses may go back a little, too.
+void AVStreamDemuxer::continueTimes(AVPacket* packet) {
+    constexpr int64_t kLeastJumpUs = 1000000;
+    if (!(context_->iformat->flags & AVFMT_TS_DISCONT)) return;
+    const AVStream* stream = context_->streams[packet->stream_index];
+    Progress& progress = progress_[packet->stream_index];
+    if (packet->dts != AV_NOPTS_VALUE) {
+        const int64_t time = stream_time_us(packet->dts, stream);
+        if (time + pieces_[progress.piece] < progress.end - kLeastJumpUs &&
+            ++progress.piece == pieces_.size()) {
+            int64_t end = INT64_MIN;  // of the stream that went on for longest
+            for (const auto& [index, each] : progress_) end = std::max(end, each.end);
+            pieces_.push_back(end - time);
+        }
+        progress.end = time + pieces_[progress.piece] + stream_time_us(packet->duration, stream);
+    }
+    const int64_t moved = av_rescale_q(pieces_[progress.piece], AV_TIME_BASE_Q, stream->time_base);
+    if (packet->pts != AV_NOPTS_VALUE) packet->pts += moved;
+    if (packet->dts != AV_NOPTS_VALUE) packet->dts += moved;
 }
 
 int64_t AVStreamDemuxer::findBreak() {

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <deque>
+#include <map>
+#include <vector>
 
 #include "kestrom/core/VideoPacketQueue.h"
 #include "kestrom/media/demux/AVDemuxer.h"
@@ -38,6 +40,7 @@ private:
     int seekFile(int64_t us);
     bool reachWholePicture(int64_t us);
     bool readFile(AVPacket* packet, bool audio);
+    void continueTimes(AVPacket* packet);
     // In us from the start; AV_NOPTS_VALUE stays what it is.
     int64_t fileTime(int64_t time, const AVStream* stream) const;
     void adjustPacketTs(AVPacket* packet, const AVStream* stream);
@@ -54,8 +57,16 @@ private:
     // Packets met while the other stream was read, with the file's own times.
     AVDataQueue<AVPacket> audioCache_;
     VideoPacketQueue videoCache_;
-    std::deque<int64_t> latestShown_;  // where pictures have no decoding times, us
-    int frameRate_ = 30;               // sets how much video is kept
+    // Of files that were put together: where each begins on the clock of the first that was read
+    // since the last seek, us, and what has come of each stream.
+    std::vector<int64_t> pieces_{0};
+    struct Progress {
+        size_t piece = 0;
+        int64_t end = INT64_MIN / 2;  // us
+    };
+    std::map<int, Progress> progress_;  // by stream
+    std::deque<int64_t> latestShown_;   // where pictures have no decoding times, us
+    int frameRate_ = 30;                // sets how much video is kept
     int64_t reached_ = 0;  // the end of the latest packet that was ever read, of any stream
     bool failed_ = false;  // the last read found something else than the file's end
 };
