@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <fstream>
 #include <map>
 
 #include "kestrom/jobs/trim/VideoAccurateTrimer.h"
@@ -83,6 +84,13 @@ TEST(AccurateTrimmer, LeavesNoFileWhenItFails) {
     std::filesystem::copy(fixture("header_first.mp4"), cutOff);
     std::filesystem::resize_file(cutOff, std::filesystem::file_size(cutOff) / 2);
     EXPECT_LT(VideoAccurateTrimer({cutOff, out, 500'000, 0}).run(), 0);
+    // A hole in a group that is encoded anew: its decoder goes on behind it.
+    const std::string hole =
+        makeMedia("hole.ts", "-i " + fixture("closed_gop_h264.mp4") + " -c copy");
+    const auto middle = std::streamoff(std::filesystem::file_size(hole) / 2);
+    std::fstream(hole, std::ios::in | std::ios::out | std::ios::binary).seekp(middle)
+        << std::string(5000, 'x');
+    EXPECT_LT(VideoAccurateTrimer({hole, out, 3'500'000, 4'500'000}).run(), 0);
     EXPECT_FALSE(std::filesystem::exists(out));
     EXPECT_EQ(VideoAccurateTrimer({cutOff, out, 500'000, 1'500'000}).run(), 0);
     EXPECT_EQ(MediaFile(film).decode(AVMEDIA_TYPE_VIDEO).size(), 200U);

@@ -165,7 +165,8 @@ bool GopCutter::startStretch(const Gop& gop) {
 }
 
 void GopCutter::decode(const AVPacket& packet) {
-    if (isError(decoder_->decodePushRecv(&packet, this))) damage_.onRead(true, packet.dts);
+    const bool failed = isError(decoder_->decodePushRecv(&packet, this));
+    if (failed || check_.isDamaged(packet)) damage_.onRead(true, packet.dts);
     if (damage_.damaged()) check(AVERROR_INVALIDDATA);
 }
 
