@@ -122,6 +122,7 @@ bool AVRawFrameReader::readPacket(bool collectStats) {
     const bool inside = untimed || time < input_.trim.getEndUs();
     const bool early = isAudio_ && time < input_.trim.getStartUs() - kWarmUp;
     if (check_->isDamaged(*packet_)) damage_.onRead(true, time);
+    if (!inside) damage_.onRangeEnd();
     if (inside && !early) {
         if (openDecoderIfNeed())
             checkDecoding(decoder_->decodePushRecv(packet_.get(), this), time);

@@ -45,6 +45,12 @@ public:
     // the beginning or the end of a file is passed over.
     bool read(std::shared_ptr<AVFrame>& out, bool collectStats = false);
     int errorCode() const { return errorCode_; }
+    // For who stops before the end of the range: a tear in what was read is damage then.
+    int endRange() {
+        damage_.onRangeEnd();
+        checkDecoding(0, 0);
+        return errorCode_;
+    }
 
     // What the packets read so far tell of the stream, where it was asked for.
     struct Statistics {

@@ -89,7 +89,7 @@ bool AVReverserJob::readAhead() {
         // come. Else it would pass for the torn end of a film.
         picture_.reset();
         readAll_ = ++beyond_ == 2;
-        if (readAll_ && reader_->errorCode() != 0) return fail("it is damaged");
+        if (readAll_ && reader_->endRange() != 0) return fail("it is damaged");
     }
     return true;
 }

@@ -21,15 +21,18 @@ public:
         if (began_ && damaged && !torn_) torn_ = time_;
         damaged_ |= torn_ && std::abs(time_ - *torn_) > kLongestTear;
     }
+    // What was asked for ends here, but not the stream.
+    void onRangeEnd() { goesOn_ = true; }
     // Nothing of the stream could be decoded.
     void onEnd() { damaged_ |= failed_ && !began_; }
 
-    bool damaged() const { return damaged_; }
+    bool damaged() const { return damaged_ || (goesOn_ && torn_); }
 
 private:
     bool began_ = false;
     bool failed_ = false;
     bool damaged_ = false;
+    bool goesOn_ = false;
     int64_t time_ = 0;
     std::optional<int64_t> torn_;
 };
