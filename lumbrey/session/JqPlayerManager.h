@@ -362,7 +362,7 @@ private:
     static std::shared_ptr<JqPlayerManager> restore(const JqFilm& record);
     void restoreTheme(const JqFilm& record);
     void restoreThemeItems(const JqFilm& record);
-    void restoreTransitions(const JqFilm& record);
+    void restoreTransitions(const JqFilm& record, int missingHeaders);
     // The opposite: the record takes its times along, and all objects of the engine go.
     void disconnect(JqPlayerClip& clip);
     // Gives an item mosaics of its own, where those in its list are another's or were removed.

@@ -117,7 +117,7 @@ std::shared_ptr<JqPlayerManager> JqPlayerManager::restore(const JqFilm& record) 
     // Each goes on top of those before it. Older drafts don't know that order.
     for (const Clip& clip : record.stackedArray)
         film.stackClip(clip, int(film.stackedArray.size()));
-    film.restoreTransitions(record);
+    film.restoreTransitions(record, countHeaders(record));
     film.restoreTheme(record);
     return session;
 }
@@ -153,11 +153,14 @@ void JqPlayerManager::restoreTheme(const JqFilm& record) {
     restoreThemeItems(record);
 }
 
-// The user's own, before a theme adds its header and looks where there are none.
-void JqPlayerManager::restoreTransitions(const JqFilm& record) {
+// The user's own, before a theme adds its header and looks where there are none. The one after the
+// header follows when that is there.
+void JqPlayerManager::restoreTransitions(const JqFilm& record, int missingHeaders) {
     for (const Clip& stored : record.transitionArray) {
-        const int index = stored->clipTransitionIndex - countHeaders(record);
-        if (stored->mbCreateByTheme || !getClipFromArray(index, videoArray)) continue;
+        const int index = stored->clipTransitionIndex - missingHeaders;
+        if (stored->mbCreateByTheme || std::ranges::count(transitionArray, stored) != 0 ||
+            !getClipFromArray(index, mainTrackVideoArray()))
+            continue;
         reportMissing(*stored);
         const double length = stored->transitionDuration;
         stored->canvasSize = canvasSize();
@@ -174,6 +177,7 @@ void JqPlayerManager::restoreThemeItems(const JqFilm& record) {
             if (made->isThemeHeader == clip->isThemeHeader && isGone(clip->clipFilePath()))
                 clip->setClipFilePath(made->clipFilePath());
     replaceThemeClips(record.themeHeadandTailArray);
+    restoreTransitions(record, 0);
     for (const Clip& clip : record.ownLookArray)
         if (clip->showsThemeFilter()) clip->removeThemeFilter();
     for (const Clip& made : Clips(transitionArray)) {

@@ -74,6 +74,7 @@ struct Trip {
         film.addThemeTimeline(folder + "/theme", "Hello", {}, JqPlayerManager::kOrdinary);
         g->addClipFilterWithName("sepia");  // in place of the theme's
         film.themeHeadandTailArray[0]->setMinDuration(1.4);
+        film.addTransition(folder + "/theme/join", 0);
         return session;
     }
     static std::shared_ptr<JqSpeedModel> speed(double time, double share, double value) {
