@@ -137,13 +137,6 @@ void AVSourceAudioRender::updateCurveSpeed() {
     curveChangesPitch_ = changePitch;
 }
 
-std::shared_ptr<AVStreamDecoder> AVSourceAudioRender::createSoftDecoder(
-    const AVStreamParameters& params) {
-    AVStreamParameters oneThread(params);
-    av_dict_set_int(&oneThread.options, "threads", 1, 0);
-    return AVSourceCommonRender::createSoftDecoder(oneThread);
-}
-
 bool AVSourceAudioRender::doFilterPacket(const AVPacketWithMetadata& packet) {
     const AVPacket& p = *packet.packet;
     return p.pts == AV_NOPTS_VALUE ||

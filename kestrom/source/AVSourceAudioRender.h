@@ -33,7 +33,6 @@ private:
     bool checkRenderAttribute() override;
     const AVSourceRenderQueue& queue() const override { return queue_; }
     bool doFilterPacket(const AVPacketWithMetadata& packet) override;
-    std::shared_ptr<AVStreamDecoder> createSoftDecoder(const AVStreamParameters& params) override;
 
     // From the decoder, through the filters, into the ramper.
     void onDecodedDataRecvCB(AVFrame* frame) override;

@@ -455,6 +455,20 @@ TEST(Conversion, EndsWithTheTruth) {
         EXPECT_FALSE(file.path().filename().string().starts_with(".kestrom-part")) << file.path();
 }
 
+// Its decoder once ran on several threads, which passed over errors.
+TEST(Conversion, EndsAtDamageInSound) {
+    const std::string song =
+        makeMedia("song.flac", "-f lavfi -i anoisesrc=a=0.3:d=4 -ac 2 -ar 44100");
+    const std::string damaged = damage(song, "hole.flac", 60000), out = temporaryFile("song.mp3");
+    for (const auto& [input, complete] : {std::pair(song, true), std::pair(damaged, false)}) {
+        const auto desc = describe<AudioCvtDesc>({input}, out);
+        EXPECT_EQ(run<AudioConverterWriter>(desc) == "complete", complete);
+        EXPECT_EQ(run<AudioConvertFFmpegRunner>(desc) == "complete", complete);
+        EXPECT_EQ(fs::exists(out), complete);
+        fs::remove(out);
+    }
+}
+
 // Whole recordings that are made in an odd way.
 TEST(Conversion, TakesWhatEveryPlayerTakes) {
     const struct {

@@ -49,7 +49,9 @@ bool FFmpegAVStreamDecoder::openInternal() {
     av_log(nullptr, AV_LOG_INFO, "openning %s %s decoder\n", media, codec->name);
     AVDictionary* options = nullptr;  // a copy, because opening takes entries out
     av_dict_copy(&options, stream_.options, 0);
-    av_dict_set(&options, "threads", "auto", AV_DICT_DONT_OVERWRITE);
+    // Several threads lose a sound decoder's errors, and repeat old sound there.
+    const bool sound = params->codec_type == AVMEDIA_TYPE_AUDIO;
+    av_dict_set(&options, "threads", sound ? "1" : "auto", AV_DICT_DONT_OVERWRITE);
     const int opened = avcodec_open2(codec_, codec, &options);
     av_dict_free(&options);
     if (opened < 0) return failed("Failed to open %s codec\n");
