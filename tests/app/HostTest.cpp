@@ -216,13 +216,15 @@ TEST_F(HostTest, DrawsOnlyIntoTheConnectedView) {
         for (const auto& layer : layers) before.push_back(layer->presentedCount());
         if (connected) {
             const uint64_t shown = connected->presentedCount();
-            ASSERT_TRUE(pumpUntil([&] { return connected->presentedCount() > shown; })) << step;
+            ASSERT_TRUE(pumpUntil([&] {
+                if (!context->isPlaying()) context->play();  // the film came to its end
+                return connected->presentedCount() > shown;
+            })) << step;
         }
         for (size_t layer = 0; layer < layers.size(); ++layer) {
             if (layers[layer].get() == connected) continue;
             ASSERT_EQ(layers[layer]->presentedCount(), before[layer]) << step;
         }
-        if (!context->isPlaying()) context->play();
     }
 }
 
