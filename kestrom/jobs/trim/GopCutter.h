@@ -70,7 +70,7 @@ private:
     AVPacketPtr next_;  // the key frame that ended the last group
     Gop previous_;
     bool lastCopied_ = false;  // the output ends with a copied group
-    PacketCheck check_;        // of all that is copied
+    PacketCheck check_;        // of all that is read
     DamageWatch damage_;
 
     // Of the stretch that is being encoded.
