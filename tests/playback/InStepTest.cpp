@@ -359,27 +359,23 @@ TEST_F(InStep, APausedPreview) {
     // A seek that nobody sees the end of doesn't keep it busy, nor does the end of the film.
     context.seek(2000000);
     context.stop();
-    context.play();
-    ASSERT_TRUE(waitUntil([&] { return context.getPlayPts() > 300000; }));
-    context.pause();
-#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
-    constexpr double kHardlyAnything = 0.05;
-#else
-    constexpr double kHardlyAnything = 0.01;
-#endif
     const auto load = [] {  // of one core
         std::this_thread::sleep_for(200ms);
         const clock_t before = clock();
         std::this_thread::sleep_for(1s);
         return double(clock() - before) / CLOCKS_PER_SEC;
     };
-    EXPECT_LT(load(), kHardlyAnything);
+    context.play();
+    ASSERT_TRUE(waitUntil([&] { return context.getPlayPts() > 300000; }));
+    const double hardlyAnything = load() / 3;  // drawing the same picture takes twice that
+    context.pause();
+    EXPECT_LT(load(), hardlyAnything);
     context.seek(8800000);
     context.play();
     ASSERT_FALSE(pictures->waitForValue("endTlPlay", 60).empty());
-    EXPECT_LT(load(), kHardlyAnything);
+    EXPECT_LT(load(), hardlyAnything);
     context.stop();
-    EXPECT_LT(load(), kHardlyAnything);
+    EXPECT_LT(load(), hardlyAnything);
 }
 
 // Nobody seeks: picture and sound find their places by themselves.
