@@ -166,6 +166,7 @@ const lumbrey::Fields& JqPlayerClip::fields() const {
         {"creatFromClip", &M::creatFromClip},
         {"mediaSpeedArray", &M::mediaSpeedArray, &M::setMediaSpeedArray},
         {"mediaCurveSpeedArray", &M::mediaCurveSpeedArray, &M::setMediaCurveSpeedArray},
+        {"mediaCurveSpeedPart", &M::mediaCurveSpeedPart, &M::setMediaCurveSpeedPart},
         {"curveSpeedMode", &M::curveSpeedMode},
         {"isEmptyClip", &M::isEmptyClip},
         {"isLiveMode", &M::isLiveMode},

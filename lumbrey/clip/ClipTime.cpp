@@ -132,7 +132,7 @@ void JqPlayerClip::setClipInTrackOut(double out) {
 double JqPlayerClip::duration() const {
     if (mediaType == Kind::kTransition)
         return isAlive(transitionClip) ? seconds(transitionClip->getTransitionDuration())
-                                       : transitionDuration;
+                                       : transitionDuration.value_or(0);
     const OrielClip& clip = trackClip();
     const UxAVCommonEffect& effect = timed();
     return seconds(clip.getTrackOut() - clip.getTrackIn() + effect.getOutPoint() -
@@ -217,18 +217,28 @@ void JqPlayerClip::setSpeedCurve(SpeedCurve curve) {
 // The points keep their place in the media when the clip is trimmed or cut in two. Those beyond its
 // ends stay in the list: they still bend the curve. Each caller gets records of its own.
 std::optional<JqPlayerClip::SpeedPoints> JqPlayerClip::mediaCurveSpeedArray() const {
-    const double in = clipTrimin(), length = clipTrimout() - in;
+    const double in = clipTrimin(), out = clipTrimout();
     const SpeedCurve& curve = speedCurve();
     if (!curve.points) return {};
-    const double curveLength = curve.out - curve.in;
-    const bool isSame = in == curve.in && length == curveLength;
+    const bool isSame = (in == curve.in && out == curve.out) || mediaCurveSpeedPart();
     SpeedPoints points;
     for (const auto& point : *curve.points) {
         double& share = points.emplace_back(copyOf(*point))->percentTime;
-        if (!isSame && length > 0 && curveLength > 0)
-            share = (curve.in + share * curveLength - in) / length;
+        if (!isSame) share = (curve.in + share * (curve.out - curve.in) - in) / (out - in);
     }
     return points;
+}
+
+std::optional<Point> JqPlayerClip::mediaCurveSpeedPart() const {
+    const double in = clipTrimin(), out = clipTrimout();
+    const SpeedCurve& curve = speedCurve();
+    const bool isSame = in == curve.in && out == curve.out;
+    if (!curve.points || isSame || (in < out && curve.in < curve.out)) return {};
+    return Point{curve.in, curve.out};
+}
+
+void JqPlayerClip::setMediaCurveSpeedPart(std::optional<Point> part) {
+    if (part) setSpeedCurve({speedCurve().points, part->x, part->y});
 }
 
 double JqPlayerClip::getCurvePointSpeed(int index) const {

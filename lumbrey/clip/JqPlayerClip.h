@@ -190,6 +190,10 @@ public:
     };
     Kept<SpeedCurve> speedCurve;
     void setSpeedCurve(SpeedCurve curve);
+    // That part, for drafts, where it or what plays now has no length: then shares of what plays
+    // can't say where the points are.
+    std::optional<lumbrey::Point> mediaCurveSpeedPart() const;
+    void setMediaCurveSpeedPart(std::optional<lumbrey::Point> part);
     double getCurvePointSpeed(int index) const;
     double getCurveRawTime(double playTime) const;     // playing to media
     double getCurveAfterTime(double mediaTime) const;  // media to playing
@@ -453,9 +457,9 @@ public:
 
     // --- Kept for the session and the host ---
 
-    int64_t preUUID = -1;           // of the clip before a transition
-    int clipTransitionIndex = -1;   // and its place
-    double transitionDuration = 0;  // that was last set
+    int64_t preUUID = -1;                      // of the clip before a transition
+    int clipTransitionIndex = -1;              // and its place
+    std::optional<double> transitionDuration;  // that was last set; none: its package's
     std::string transitionName;
     bool mbCreateByTheme = false, isThemeHeader = false;
     bool isFreezeFrame = false, isEmptyClip = false;

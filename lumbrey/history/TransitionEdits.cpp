@@ -70,7 +70,7 @@ Edit transitions() {
                 if (transition) {
                     notePlace(record, transition, film);
                     record.deleteMediaObj = transition;
-                    record.transitionDuration = transition->transitionDuration;
+                    record.transitionDuration = transition->transitionDuration.value_or(0);
                 }
                 noteFollowers(record, film);
             },
@@ -99,7 +99,7 @@ void noteFollowers(Record& record, const Film& film) {
     record.transitionObjArray = film.transitionArray;
     for (const Clip& transition : film.transitionArray) {
         record.transitionIndexArray.push_back(transition->clipTransitionIndex);
-        record.transitionDurations.push_back(transition->transitionDuration);
+        record.transitionDurations.push_back(transition->transitionDuration.value_or(0));
     }
     record.themeTimes = timesOf(film.themeHTTextArray);
     record.mainTrackCount = int(film.videoArray.size());

@@ -204,6 +204,8 @@ const lumbrey::Fields& JqFilm::fields() const {
         {"trackTail", &M::trackTail},
         {"trackHeaderFlag", &M::trackHeaderFlag},
         {"trackTailFlag", &M::trackTailFlag},
+        {"themeHeaderApplied", &M::themeHeaderApplied},
+        {"themeTailApplied", &M::themeTailApplied},
         {"headEffect", &M::headEffect},
         {"tailEffect", &M::tailEffect},
         {"globalEffect", &M::globalEffect},

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -77,7 +78,9 @@ struct LUMBREY_API JqFilm : JqBaseModel {
     int themeClipCutMode = 1;
     std::string trackHeader, trackTail;                 // texts
     bool trackHeaderFlag = true, trackTailFlag = true;  // whether header and tail are wanted
-    std::vector<std::string> pipTextArray;              // texts beside the user's pictures
+    // The same when the theme was last applied; none in older drafts.
+    std::optional<bool> themeHeaderApplied, themeTailApplied;
+    std::vector<std::string> pipTextArray;  // texts beside the user's pictures
     Clips themeReplacedArray;  // the user's music and transitions, which come back after the theme
     std::shared_ptr<JqParserDataEffect> headEffect, tailEffect, globalEffect;
     int themeDraw = 0;           // decides which transitions come where a theme wants chance

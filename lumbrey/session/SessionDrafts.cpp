@@ -149,7 +149,12 @@ void JqPlayerManager::restoreTheme(const JqFilm& record) {
     }
     timelineType = record.timelineType;
     pipTextArray = record.pipTextArray;
+    // The film is as the theme was last applied, whatever was asked for since.
+    trackHeaderFlag = record.themeHeaderApplied.value_or(record.trackHeaderFlag);
+    trackTailFlag = record.themeTailApplied.value_or(record.trackTailFlag);
     applyTheme(folder, true);
+    trackHeaderFlag = record.trackHeaderFlag;
+    trackTailFlag = record.trackTailFlag;
     restoreThemeItems(record);
 }
 
@@ -162,11 +167,11 @@ void JqPlayerManager::restoreTransitions(const JqFilm& record, int missingHeader
             !getClipFromArray(index, mainTrackVideoArray()))
             continue;
         reportMissing(*stored);
-        const double length = stored->transitionDuration;
+        const std::optional<double> length = stored->transitionDuration;
         stored->canvasSize = canvasSize();
         stored->configJsonModelWithDir(stored->clipFilePath());
         initTransEngineWithClip(stored, index);
-        if (length > 0) adjustTransitionDuration(length, stored);
+        if (length) adjustTransitionDuration(*length, stored);
     }
 }
 
@@ -186,8 +191,8 @@ void JqPlayerManager::restoreThemeItems(const JqFilm& record) {
         });
         if (stored == record.transitionArray.end())
             removeTransitionClip(made);
-        else if (made->mbCreateByTheme && (*stored)->transitionDuration > 0)
-            adjustTransitionDuration((*stored)->transitionDuration, made);
+        else if (made->mbCreateByTheme && (*stored)->transitionDuration)
+            adjustTransitionDuration(*(*stored)->transitionDuration, made);
     }
     std::ranges::stable_sort(transitionArray, {}, [&](const Clip& made) {
         return std::ranges::find(record.transitionArray, made->clipTransitionIndex,

@@ -21,6 +21,7 @@ void JqPlayerManager::addThemeTimeline(std::string folder, const std::optional<s
     }
     themeDraw = int(std::random_device()() >> 1);
     applyTheme(folder, false);
+    themeUpdateOverlay();
 }
 
 void JqPlayerManager::applyTheme(const std::string& folder, bool isStored) {
@@ -31,7 +32,8 @@ void JqPlayerManager::applyTheme(const std::string& folder, bool isStored) {
         theme.build();
         if (!isStored && themeReloadNeedUpdateMusic) theme.addMusic();
     }
-    themeUpdateOverlay();
+    themeHeaderApplied = trackHeaderFlag;
+    themeTailApplied = trackTailFlag;
     themeReloadNeedUpdateMusic = true;
 }
 
@@ -62,6 +64,7 @@ void JqPlayerManager::reloadCurrentTheme(std::string folder, bool areClipsReady)
     themeDraw = draw;
     pipTextArray = texts;
     applyTheme(folder, areClipsReady);
+    themeUpdateOverlay();
     keepLooks(before, themeHTTextArray);
 }
 
@@ -84,7 +87,7 @@ void JqPlayerManager::bringBackReplaced() {
         }
         const auto before = std::ranges::find(videoArray, item->preUUID, &JqPlayerClip::clipUUID);
         if (before == videoArray.end() || *before == videoArray.back()) continue;
-        const double length = item->transitionDuration;
+        const double length = item->transitionDuration.value_or(0);
         initTransEngineWithClip(item, int(before - videoArray.begin()));
         adjustTransitionDuration(length, item);
     }
@@ -114,6 +117,7 @@ void JqPlayerManager::clearTheme() {
     themeModel = nullptr;
     globalEffect = headEffect = tailEffect = nullptr;
     pipTextArray.clear();
+    themeHeaderApplied = themeTailApplied = {};
     themeEngineType = themeDraw = 0;
 }
 

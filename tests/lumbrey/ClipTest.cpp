@@ -485,6 +485,10 @@ TEST(Clip, KeepsItsCurveWhenItIsTrimmed) {
     clip->setClipTrimin(0.4);
     clip->syncData();
     EXPECT_EQ(clip->videoClip()->getVariantSpeed(), overNothing);
+    const Clip second = clip->copy();
+    insert(*film, second);
+    second->syncData();
+    EXPECT_EQ(second->videoClip()->getVariantSpeed(), overNothing);
 }
 
 TEST(Clip, EndsACameraMove) {

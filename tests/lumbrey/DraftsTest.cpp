@@ -45,6 +45,7 @@ struct Trip {
         last->setClipTrimin(0.5);
         last->setClipTrimout(1.5);
         film.adjustTransitionDuration(0.4, film.addTransition(folder + "/theme/join", 0));
+        film.adjustTransitionDuration(0, film.addTransition(folder + "/theme/join", 1));
 
         const Clip photo = Session::item(Kind::kImage, folder + "/photo.png");
         film.insertClipAtLast(photo);
@@ -75,6 +76,7 @@ struct Trip {
         g->addClipFilterWithName("sepia");  // in place of the theme's
         film.themeHeadandTailArray[0]->setMinDuration(1.4);
         film.addTransition(folder + "/theme/join", 0);
+        film.trackHeaderFlag = false;  // from the next time on that the theme is applied
         return session;
     }
     static std::shared_ptr<JqSpeedModel> speed(double time, double share, double value) {
