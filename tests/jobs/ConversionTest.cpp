@@ -616,6 +616,50 @@ TEST(Joining, AddsUpWhatItCuts) {
     EXPECT_EQ(fs::file_size(fast), size);
 }
 
+TEST(Joining, GivesEachPieceAsItWas) {
+    const std::string film = "-f lavfi -i testsrc2=s=128x96:r=25:d=1 -f lavfi -i sine=440:d=1 ";
+    const std::string hevc = film + "-c:v libx265 -preset ultrafast -x265-params log-level=none";
+    const std::string webm = film + "-c:v libvpx -deadline realtime -c:a libvorbis ";
+    const std::string h264 = film + "-c:v libx264 -g 10 -bf 2 ";
+    const struct {
+        const char* ending;
+        std::string first, second;  // by encoders that were told different things
+        int from, to;               // pictures of each
+    } cases[] = {
+        {".mp4", hevc, hevc + ":ctu=16:ref=4:no-sao=0", 0, 25},
+        {".webm", webm + "-q:a 1", webm + "-q:a 8", 0, 25},
+        {".mp4", h264 + "-preset ultrafast", h264 + "-x264-params open-gop=1", 7, 18},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.second);
+        const std::vector<std::string> pieces{
+            makeMedia(std::string("first") + each.ending, each.first),
+            makeMedia(std::string("second") + each.ending, each.second)};
+        const auto desc = describe<JobDesc>(pieces, temporaryFile("joined") + each.ending);
+        for (JobInput& input : desc->inputs)
+            if (each.to < 25) input.trim.setRange(each.from * 40000, each.to * 40000);
+        const auto events = std::make_shared<EventLog>();
+        AVTrimFFmpegRunner job(events, desc, nullptr, true, true);
+        job.startThread();
+        job.waitThreadExit();
+        ASSERT_EQ(events->words(), "complete");
+
+        const size_t count = each.to - each.from;
+        const auto joined = watched::pictures(desc->outFile);
+        ASSERT_EQ(joined.size(), 2 * count);
+        for (size_t piece = 0; piece < 2; ++piece) {
+            const auto own = watched::pictures(pieces[piece]);
+            for (size_t i = 0; i < count; ++i)
+                EXPECT_LT(watched::difference(*joined[piece * count + i], *own[each.from + i]), 8)
+                    << "picture " << i << " of piece " << piece;
+        }
+        const auto sound = watched::sound(desc->outFile);
+        const double length = double(count) / 25;
+        for (const double second : {length / 2, length * 3 / 2})
+            EXPECT_NEAR(watched::tone(sound, second, 440), 0.125, 0.02);
+    }
+}
+
 TEST(Conversion, ChangesSpeedVoiceAndMotion) {
     const auto fast = describe<MultiSpeedDesc>({fixture("bframes.mp4")}, temporaryFile("fast.mp4"));
     fast->speed = 2.5;

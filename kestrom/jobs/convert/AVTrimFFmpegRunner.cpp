@@ -11,6 +11,20 @@
 namespace duzevuzuve {
 namespace {
 
+// A joined file has only the headers of its first piece. Some codecs can repeat theirs in front of
+// key frames, as H.264 does by itself; of others, nothing but the same encoder's packets will do.
+const char* getHeaderRepeater(int codec) {
+    return codec == AV_CODEC_ID_HEVC    ? "hevc_mp4toannexb"
+           : codec == AV_CODEC_ID_MPEG4 ? "dump_extra"
+                                        : nullptr;
+}
+
+bool needsOwnHeaders(int codec) {
+    constexpr int kSuch[] = {AV_CODEC_ID_VORBIS, AV_CODEC_ID_WMAV2, AV_CODEC_ID_WMV2,
+                             AV_CODEC_ID_WMV3};
+    return std::ranges::find(kSuch, codec) != std::end(kSuch);
+}
+
 // Whether the files' packets can stand in one file, behind each other.
 bool areAlike(const std::vector<std::string>& files) {
     MediaInfo first;
@@ -47,7 +61,8 @@ void AVTrimFFmpegRunner::threadLoopInternal() {
 
 bool AVTrimFFmpegRunner::trimAndJoin(std::vector<JobInput>& inputs, int64_t total) {
     addTaskDur(total);
-    if (inputs.size() == 1) return trim(inputs[0], desc_->outFile);
+    joins_ = inputs.size() > 1;
+    if (!joins_) return trim(inputs[0], desc_->outFile);
 
     addTaskDur(total);
     const std::string suffix = findSuffix(desc_->outFile);
@@ -72,6 +87,10 @@ bool AVTrimFFmpegRunner::trim(JobInput& input, const std::string& target) {
     return runCmdTable(table, input.getRealEnd() - input.trim.getStartUs());
 }
 
+bool AVTrimFFmpegRunner::mustEncodeAudio(const MediaInfo& info, AudioFmtID format) const {
+    return needTranscodeAudio(info, format) || (joins_ && needsOwnHeaders(info.audioCodecId));
+}
+
 std::string AVTrimFFmpegRunner::makeAudioTrimCmdTable(JobInput& input, const std::string& target,
                                                       CmdTable& table) {
     if (!mediaInfo_AudioValid(input.info)) return "input has no audio stream";
@@ -79,7 +98,7 @@ std::string AVTrimFFmpegRunner::makeAudioTrimCmdTable(JobInput& input, const std
     if (format == kAudioUnsupported) return "output format is not supported";
     table.addSingleOption("ffmpeg");
     table.addInputOption(input, true, false);
-    if (needTranscodeAudio(input.info, format))
+    if (mustEncodeAudio(input.info, format))
         addAudioEncCmdTable(table, &input.info, format, "-af", kSteadySoundFilter, {});
     else
         table.addAudioCopyOption(input.info, format != kAudioAac);
@@ -102,7 +121,7 @@ std::string AVTrimFFmpegRunner::makeAVTrimCmdTable(JobInput& input, const std::s
     const AudioFmtID audioFormat = getAudioFormat(format);
     if (!keepAudio_ || !audio)
         table.addSingleOption("-an");
-    else if (needTranscodeAudio(info, audioFormat))
+    else if (mustEncodeAudio(info, audioFormat))
         addAudioEncCmdTable(table, &info, audioFormat, "-af", kSteadySoundFilter, {});
     else
         table.addAudioCopyOption(info, keepsHeadersApart(format));
@@ -125,11 +144,13 @@ void AVTrimFFmpegRunner::addVideo(CmdTable& table, JobInput& input, VideoFormatI
     const bool otherSize =
         setting_ && differs(setting_->width, info.width) && differs(setting_->height, info.height);
     constexpr float kLongestCopiedGop = 1.1F;  // seconds; a copy begins at a key frame
-    const bool coarse = mediaInfo_GopSize(info) > kLongestCopiedGop && input.needTrim();
+    // What hides the surplus in a single file is lost when it is joined.
+    const bool coarse = (joins_ || mediaInfo_GopSize(info) > kLongestCopiedGop) && input.needTrim();
+    const bool foreign = joins_ && needsOwnHeaders(info.videoCodecId);
     const std::string rotation = getRotationFilter(info, format);
 
     addClockCmdTable(table, format);
-    if (otherSize || coarse || rotation != "null" || needTranscodeVideo(info, format)) {
+    if (otherSize || coarse || foreign || rotation != "null" || needTranscodeVideo(info, format)) {
         VideoEncSetting setting;
         setting.rcmode = kRateConstantQuality;
         setting.crf = 22;
@@ -140,6 +161,8 @@ void AVTrimFFmpegRunner::addVideo(CmdTable& table, JobInput& input, VideoFormatI
         table.addPairOption("-copypriorss:a", "0");
     } else {
         table.addPairOption("-vcodec", "copy");
+        if (const char* repeater = getHeaderRepeater(info.videoCodecId); joins_ && repeater)
+            table.addPairOption("-bsf:v", repeater);
         table.addOriention(VideoOrientation(info.rotation));
     }
 }

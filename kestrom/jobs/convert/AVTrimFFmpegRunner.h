@@ -25,12 +25,14 @@ private:
     bool trim(JobInput& input, const std::string& target);
     std::string makeAudioTrimCmdTable(JobInput& input, const std::string& target, CmdTable& table);
     std::string makeAVTrimCmdTable(JobInput& input, const std::string& target, CmdTable& table);
+    bool mustEncodeAudio(const MediaInfo& info, AudioFmtID format) const;
     void addVideo(CmdTable& table, JobInput& input, VideoFormatID format);
 
     const std::shared_ptr<JobDesc> desc_;
     const std::shared_ptr<VideoEncSetting> setting_;
     const bool keepAudio_;
     const bool keepVideo_;
+    bool joins_ = false;  // of one run: there are several pieces
 };
 
 }  // namespace duzevuzuve
