@@ -30,7 +30,8 @@ public:
     void setTextFontName(const std::string& name) { setStringVal("fontname", name); }
     // A font file, which comes before the name.
     void setTextFontPath(const std::string& path) { setStringVal("fontpath", path); }
-    // What outline and shadow are measured against. A caption's own height is set on its handle.
+    // What the pixels of shadow and kerning are measured against. A caption's own height is set on
+    // its handle.
     // The title of a template of engine 3 has this height, from 68, in pixels of the template.
     void setTextFontSize(float size) { setFloatVal("fontsize", size); }
     void setTextBold(bool on) { setIntVal("bold", on); }

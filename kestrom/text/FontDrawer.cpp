@@ -167,7 +167,7 @@ TextLayout FontDrawer::getTextLayout(const std::string& text) const {
         TPlinelayout& line = layout.lines.emplace_back();
         LineBuilder builder(line);
         const std::string shown = withoutTrailingSpaces(lineText);
-        const LetterSpacing spacing(shown, attribute_.letterSpacing);
+        const LetterSpacing spacing(shown, attribute_.getLetterSpacing());
         const ShapedParagraph shaped(shown, font_, fallbackFont_, spacing.isNone());
         const FontCluster* previous = nullptr;
         for (const FontCluster& cluster : shaped.clusters) {
@@ -198,7 +198,7 @@ TextLayout FontDrawer::getTextLayout(const std::string& text) const {
 
 std::vector<float> FontDrawer::getTextWidths(const std::string& line) const {
     std::vector<float> widths(line.size() + 1);
-    const LetterSpacing spacing(line, attribute_.letterSpacing);
+    const LetterSpacing spacing(line, attribute_.getLetterSpacing());
     const ShapedParagraph shaped(line, font_, fallbackFont_, spacing.isNone());
     for (const FontCluster& cluster : shaped.clusters) {
         widths[cluster.offset + cluster.text.size()] = cluster.width + spacing.after(cluster);

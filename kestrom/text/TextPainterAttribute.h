@@ -28,21 +28,21 @@ struct TextPainterAttribute {
     bool bold = false;
     bool italic = false;
     int alignment = kAlignLeft;
-    float letterSpacing = 0;  // pixels, at any size
+    float letterSpacing = 0;  // pixels
     bool autoWrap = false;    // at the edge of the canvas
     float fixAspect = 0;      // width / height of the texture; below 0.02 that of the text
 
     Eigen::Vector4f textColor{0, 0, 0, 1};
     TextGradientColor textGradient;
-    float strokeWidth = 0;  // of the outline, in percent of the font size
+    float strokeWidth = 0;  // of the outline, in percent of the size that the text is drawn in
     Eigen::Vector4f strokeColor{0, 0, 0, 0};
     TextGradientColor strokeGradient;
     float shadowBlurRadius = 0;
     Eigen::Vector2f shadowOffset{0, 0};  // to the right and down
     Eigen::Vector4f shadowColor{0, 0, 0, 0};
 
-    // Outline and shadow are meant for the font size. Where the text is drawn in another, its real
-    // size, they grow with it.
+    // Letter spacing and shadow are meant for the font size. Where the text is drawn in another,
+    // its real size, they grow with it.
     float fontSize = 0;
     float realFontSize = 0;
 
@@ -54,7 +54,8 @@ struct TextPainterAttribute {
     float getDrawnFontSize() const {
         return fontWithin(realFontSize > 0 ? realFontSize : fontSize);
     }
-    float getStrokeWidth() const { return within(0, strokeWidth * getScale(), 1000); }
+    float getLetterSpacing() const { return letterSpacing * getScale(); }
+    float getStrokeWidth() const { return within(0, strokeWidth, 1000); }  // in percent, too
     bool hasShadow() const {
         return shadowBlurRadius > 0 || shadowOffset.cwiseAbs().maxCoeff() > 0.00001f;
     }

@@ -82,7 +82,8 @@ void JqPlayerClip::setTextFontFilePath(const std::string& path) {
 void JqPlayerClip::setTextFontSize(double size) {
     textFontSize = size;
     if (isTemplateText() && themeEngineType == 3) return;  // knows its own
-    text().setTextFontSize(float(size * (isTemplateText() ? 2 : 5)));
+    constexpr double kEnginesOwn = 50;
+    text().setTextFontSize(float(size > 0 ? size * (isTemplateText() ? 2 : 5) : kEnginesOwn));
 }
 
 void JqPlayerClip::setTextColor(Color color) {

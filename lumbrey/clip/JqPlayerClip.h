@@ -349,8 +349,8 @@ public:
     Kept<std::optional<std::string>> clipText;
     Kept<std::optional<std::string>> textFont;  // by its PostScript name, or its family's
     Kept<std::string> textFontFilePath;         // brings its own name
-    // How finely the text is drawn, not how large: that is for its place to say. Outlines, shadows
-    // and kerning are measured against it.
+    // What the pixels of shadow and kerning are measured against. How large the text is, its place
+    // says.
     Kept<double> textFontSize = 0;
     Kept<Color> textColor;
     Kept<std::vector<lumbrey::Color>> textGradientColors;

@@ -54,6 +54,25 @@ TEST_F(CaptionTest, KeepsItsPlaceAndShapeWhileItGrows) {
     }
 }
 
+// A small preview shows what a large export will.
+TEST_F(CaptionTest, LooksTheSameInEverySize) {
+    for (const char* property : {"strokewidth", "kern"}) {
+        auto sticker = caption("HIH", 0.3);
+        sticker->setFloatVal("fontsize", 100);
+        sticker->setVec4Val("strokecolor", {1, 1, 1, 1});
+        const auto added = [&](uint32_t zoom) {
+            const KGL::Extent2D size{320 * zoom, 180 * zoom};
+            sticker->setFloatVal(property, 0);
+            const int plain = Box(draw(*sticker, size)).width();
+            sticker->setFloatVal(property, 30);
+            return Box(draw(*sticker, size)).width() - plain;
+        };
+        const int small = added(1);
+        EXPECT_GT(small, 8) << property;
+        EXPECT_NEAR(added(4), 4 * small, 5) << property;
+    }
+}
+
 TEST_F(CaptionTest, IsMirroredInItsOwnPlace) {
     auto sticker = caption("Lg");
     const platform::Image plain = draw(*sticker, {320, 184});
