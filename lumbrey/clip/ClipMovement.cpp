@@ -111,7 +111,7 @@ void JqPlayerClip::addKeyFrame(const JqKeyFrameModel& frame) {
     colors.setHighlightAtTime(float(frame.keyFrame_shadowHighlightAdjustVal), time);
     colors.setShadowsAtTime(float(frame.keyFrame_shadowHighlightAdjustVal), time);
 
-    orNone(filter_).setPowerAtTime(float(frame.keyFrame_filterValue), time);
+    if (!showsThemeFilter_) orNone(filter_).setPowerAtTime(float(frame.keyFrame_filterValue), time);
     orNone(volumeEffect_).setVolumeAtTime(float(frame.keyFrame_volume), time);
 
     UxMaskShapeEffect& mask = orNone(blendMaskerEffect);

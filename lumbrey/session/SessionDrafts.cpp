@@ -127,6 +127,7 @@ void JqPlayerManager::restoreTheme(const JqFilm& record) {
     trackTail = record.trackTail;
     trackHeaderFlag = record.trackHeaderFlag;
     trackTailFlag = record.trackTailFlag;
+    timelineType = record.timelineType;
     themeClipCutMode = record.themeClipCutMode;
     themeDraw = record.themeDraw;
     themeShift = record.themeShift;
@@ -134,7 +135,7 @@ void JqPlayerManager::restoreTheme(const JqFilm& record) {
     for (const Clip& item : themeReplacedArray) {
         const int index = item->clipTransitionIndex - countHeaders(record);
         const Clip before = getClipFromArray(index, videoArray);
-        item->preUUID = before ? before->clipUUID() : 0;
+        item->preUUID = before ? before->clipUUID() : -1;
     }
     if (record.themePath.empty()) return;
 
@@ -147,7 +148,6 @@ void JqPlayerManager::restoreTheme(const JqFilm& record) {
         bringBackReplaced();
         return;
     }
-    timelineType = record.timelineType;
     pipTextArray = record.pipTextArray;
     // The film is as the theme was last applied, whatever was asked for since.
     trackHeaderFlag = record.themeHeaderApplied.value_or(record.trackHeaderFlag);

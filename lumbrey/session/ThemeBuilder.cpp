@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <cctype>
 #include <filesystem>
-#include <ranges>
 
 #include "kestrom/host/LayoutScale.h"
 #include "lumbrey/clip/Handles.h"
@@ -71,10 +70,9 @@ void ThemeBuilder::addTemplate() {
 
 void ThemeBuilder::removeTemplate(JqPlayerManager& film) {
     film.getContext()->getTimeline()->getVideoTrackByIndex(0)->removeVideoTemplate();
-    const auto slots = std::ranges::count(film.themeModel->slotList, std::string("user"),
-                                          [](const auto& slot) { return slot->type; });
-    for (const Clip& clip : film.videoArray | std::views::take(slots)) {
+    for (const Clip& clip : film.videoArray) {
         OrielVideoClip& shown = orNone(clip->videoClip());
+        if (!shown.hasCustomTrackPoint(false)) continue;  // had no slot
         const double length = clip->duration();
         shown.setOutApsect(-1);
         shown.disableCustomTrackRange();

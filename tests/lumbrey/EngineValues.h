@@ -77,6 +77,7 @@ private:
         const int64_t background = effect.getIntVal("bgmode");
         if (name == "bgcolor" && background != 1) return;  // isn't seen
         if (name == "bgpic" && background < 2) return;
+        if (name == "bgblurlevel" && (background == 1 || background == 2)) return;
         if (type == kEpTypeInt) tell(name, effect.getIntValAtTime(name, time));
         if (type == kEpTypeFloat) tell(name, effect.getFloatValAtTime(name, time));
         if (type == kEpTypeVec2) tell(name, effect.getVec2ValAtTime(name, time));

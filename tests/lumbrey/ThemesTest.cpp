@@ -1,6 +1,7 @@
 #include <map>
 
 #include "lumbrey/clip/Handles.h"
+#include "tests/lumbrey/EngineValues.h"
 #include "tests/lumbrey/Packages.h"
 #include "tests/lumbrey/Pictures.h"
 #include "tests/support/SlotTemplate.h"
@@ -155,6 +156,8 @@ TEST(Themes, MakeWayForOneAnother) {
     };
     for (const auto& theme : themes) {
         film.addThemeTimeline(theme.folder, {}, {}, theme.type);
+        // A strength in there is that of the user's look, not of the theme's.
+        film.videoArray[0]->setKeyFrameArray({std::make_shared<JqKeyFrameModel>()});
         const auto frames = readFrames(session->exported());
         EXPECT_EQ(colorsAt(frames, theme.x, 45), theme.colors);
 
@@ -162,12 +165,24 @@ TEST(Themes, MakeWayForOneAnother) {
         again->film = film.mutableCopy();
         again->film->playExportDelegate = again;
         EXPECT_TRUE(readFrames(again->exported()) == frames) << theme.colors;
+        // These make their texts' pictures anew.
+        if (theme.type == JqPlayerManager::kPictureTexts) continue;
+        EXPECT_EQ(EngineValues(*again->film).text(), EngineValues(film).text());
     }
     EXPECT_EQ(film.pipTextArray, std::vector<std::string>{"Sea"});
     film.removeCurrentTheme();
     EXPECT_EQ(colorsAt(readFrames(session->exported()), 20, 45), "kkgggbbbb");
     EXPECT_TRUE(film.themeHTTextArray.empty() && film.themeHeadandTailArray.empty() &&
                 film.transitionArray.empty() && film.musicArray.empty());
+}
+
+TEST(Themes, LetGoOfClipsThatHaveLeftTheirSlots) {
+    const auto session = makeFilm();
+    JqPlayerManager& film = *session->film;
+    film.addThemeTimeline(writeBeatTheme(), {}, {}, JqPlayerManager::kBeatSync);
+    film.exchangeClipAtIndex(2, 0, true);
+    film.reloadCurrentTheme(film.themePath);
+    EXPECT_EQ(film.videoArray[2]->clipInTrackIn(), film.videoArray[1]->clipInTrackOut());
 }
 
 // Music and transitions of a theme that fixes the clips' lengths take the place of the user's.
