@@ -335,6 +335,9 @@ void AVStreamDemuxer::continueTimes(AVPacket* packet) {
 }
 
 int64_t AVStreamDemuxer::findBreak() {
+    // However little a disk can't read, it isn't the file's end.
+    if (context_ && context_->pb && context_->pb->error < 0) return reached_;
+
     // The last picture of a slow film may have no length of its own.
     const AVRational rate = video_ ? video_->avg_frame_rate : AVRational{};
     const int64_t frame = rate.num > 0 ? av_rescale(AV_TIME_BASE, rate.den, rate.num) : 0;
