@@ -52,9 +52,9 @@ public:
     virtual void Clear(uint32_t clearFlags) = 0;
     virtual void ClearAttachments(uint32_t numAttachments, const AttachmentClear* attachments) = 0;
 
-    virtual void SetViewport(const Viewport& viewport) = 0;
+    void SetViewport(const Viewport& viewport) { SetViewports(1, &viewport); }
     virtual void SetViewports(uint32_t numViewports, const Viewport* viewports) = 0;
-    virtual void SetScissor(const Scissor& scissor) = 0;
+    void SetScissor(const Scissor& scissor) { SetScissors(1, &scissor); }
     virtual void SetScissors(uint32_t numScissors, const Scissor* scissors) = 0;
 
     virtual void SetPipelineState(PipelineState& pipelineState) = 0;
@@ -62,8 +62,9 @@ public:
     virtual void SetStencilReference(uint32_t reference,
                                      StencilFace face = StencilFace::FrontAndBack) = 0;
     // Of the program in the pipeline state set last. The size is in bytes.
-    virtual void SetUniform(int32_t location, UniformType type, const void* data,
-                            uint32_t dataSize) = 0;
+    void SetUniform(int32_t location, UniformType type, const void* data, uint32_t dataSize) {
+        SetUniforms(location, type, 1, data, dataSize);
+    }
     virtual void SetUniforms(int32_t location, UniformType type, uint32_t count, const void* data,
                              uint32_t dataSize) = 0;
 

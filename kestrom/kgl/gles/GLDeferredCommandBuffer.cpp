@@ -62,7 +62,7 @@ void GLDeferredCommandBuffer::BeginRenderPass(RenderTarget& target, const Render
                                               uint32_t numClearValues,
                                               const ClearValue* clearValues) {
     Record(std::span(clearValues, numClearValues),
-           [&target, renderPass, numClearValues](CommandBuffer& to, const auto* copy) {
+           [=, &target](CommandBuffer& to, const auto* copy) {
                to.BeginRenderPass(target, renderPass, numClearValues, copy);
            });
 }
@@ -91,18 +91,10 @@ void GLDeferredCommandBuffer::ClearAttachments(uint32_t numAttachments,
            });
 }
 
-void GLDeferredCommandBuffer::SetViewport(const Viewport& viewport) {
-    Record([viewport](CommandBuffer& to) { to.SetViewport(viewport); });
-}
-
 void GLDeferredCommandBuffer::SetViewports(uint32_t numViewports, const Viewport* viewports) {
     Record(std::span(viewports, numViewports), [numViewports](CommandBuffer& to, const auto* copy) {
         to.SetViewports(numViewports, copy);
     });
-}
-
-void GLDeferredCommandBuffer::SetScissor(const Scissor& scissor) {
-    Record([scissor](CommandBuffer& to) { to.SetScissor(scissor); });
 }
 
 void GLDeferredCommandBuffer::SetScissors(uint32_t numScissors, const Scissor* scissors) {
@@ -120,18 +112,13 @@ void GLDeferredCommandBuffer::SetBlendFactor(const Color<float, 4>& color) {
 }
 
 void GLDeferredCommandBuffer::SetStencilReference(uint32_t reference, StencilFace face) {
-    Record([reference, face](CommandBuffer& to) { to.SetStencilReference(reference, face); });
-}
-
-void GLDeferredCommandBuffer::SetUniform(int32_t location, UniformType type, const void* data,
-                                         uint32_t dataSize) {
-    SetUniforms(location, type, 1, data, dataSize);
+    Record([=](CommandBuffer& to) { to.SetStencilReference(reference, face); });
 }
 
 void GLDeferredCommandBuffer::SetUniforms(int32_t location, UniformType type, uint32_t count,
                                           const void* data, uint32_t dataSize) {
     Record(std::span(static_cast<const std::byte*>(data), dataSize),
-           [location, type, count, dataSize](CommandBuffer& to, const auto* copy) {
+           [=](CommandBuffer& to, const auto* copy) {
                to.SetUniforms(location, type, count, copy, dataSize);
            });
 }
@@ -149,14 +136,12 @@ void GLDeferredCommandBuffer::SetIndexBuffer(Buffer& buffer) {
 }
 
 void GLDeferredCommandBuffer::SetIndexBuffer(Buffer& buffer, Format format, uint64_t offset) {
-    Record([&buffer, format, offset](CommandBuffer& to) {
-        to.SetIndexBuffer(buffer, format, offset);
-    });
+    Record([=, &buffer](CommandBuffer& to) { to.SetIndexBuffer(buffer, format, offset); });
 }
 
 void GLDeferredCommandBuffer::SetResource(Resource& resource, uint32_t slot, uint64_t bindFlags,
                                           uint64_t stageFlags) {
-    Record([&resource, slot, bindFlags, stageFlags](CommandBuffer& to) {
+    Record([=, &resource](CommandBuffer& to) {
         to.SetResource(resource, slot, bindFlags, stageFlags);
     });
 }
@@ -164,31 +149,27 @@ void GLDeferredCommandBuffer::SetResource(Resource& resource, uint32_t slot, uin
 void GLDeferredCommandBuffer::ResetResourceSlots(ResourceType type, uint32_t firstSlot,
                                                  uint32_t numSlots, uint64_t bindFlags,
                                                  uint64_t stageFlags) {
-    Record([type, firstSlot, numSlots, bindFlags, stageFlags](CommandBuffer& to) {
+    Record([=](CommandBuffer& to) {
         to.ResetResourceSlots(type, firstSlot, numSlots, bindFlags, stageFlags);
     });
 }
 
 void GLDeferredCommandBuffer::SetResourceHeap(ResourceHeap& heap, uint32_t firstSet,
                                               PipelineBindPoint bindPoint) {
-    Record([&heap, firstSet, bindPoint](CommandBuffer& to) {
-        to.SetResourceHeap(heap, firstSet, bindPoint);
-    });
+    Record([=, &heap](CommandBuffer& to) { to.SetResourceHeap(heap, firstSet, bindPoint); });
 }
 
 void GLDeferredCommandBuffer::Draw(uint32_t numVertices, uint32_t firstVertex) {
-    Record([numVertices, firstVertex](CommandBuffer& to) { to.Draw(numVertices, firstVertex); });
+    Record([=](CommandBuffer& to) { to.Draw(numVertices, firstVertex); });
 }
 
 void GLDeferredCommandBuffer::DrawIndexed(uint32_t numIndices, uint32_t firstIndex) {
-    Record([numIndices, firstIndex](CommandBuffer& to) { to.DrawIndexed(numIndices, firstIndex); });
+    Record([=](CommandBuffer& to) { to.DrawIndexed(numIndices, firstIndex); });
 }
 
 void GLDeferredCommandBuffer::DrawInstanced(uint32_t numVertices, uint32_t firstVertex,
                                             uint32_t numInstances) {
-    Record([numVertices, firstVertex, numInstances](CommandBuffer& to) {
-        to.DrawInstanced(numVertices, firstVertex, numInstances);
-    });
+    Record([=](CommandBuffer& to) { to.DrawInstanced(numVertices, firstVertex, numInstances); });
 }
 
 void GLDeferredCommandBuffer::DrawInstanced(uint32_t, uint32_t, uint32_t, uint32_t) {
@@ -197,9 +178,8 @@ void GLDeferredCommandBuffer::DrawInstanced(uint32_t, uint32_t, uint32_t, uint32
 
 void GLDeferredCommandBuffer::DrawIndexedInstanced(uint32_t numIndices, uint32_t numInstances,
                                                    uint32_t firstIndex) {
-    Record([numIndices, numInstances, firstIndex](CommandBuffer& to) {
-        to.DrawIndexedInstanced(numIndices, numInstances, firstIndex);
-    });
+    Record(
+        [=](CommandBuffer& to) { to.DrawIndexedInstanced(numIndices, numInstances, firstIndex); });
 }
 
 void GLDeferredCommandBuffer::DrawIndexedInstanced(uint32_t, uint32_t, uint32_t, int32_t,
@@ -218,21 +198,19 @@ void GLDeferredCommandBuffer::DispatchIndirect(Buffer&, uint64_t) {
 void GLDeferredCommandBuffer::UpdateBuffer(Buffer& buffer, uint64_t offset, const void* data,
                                            uint16_t dataSize) {
     Record(std::span(static_cast<const std::byte*>(data), dataSize),
-           [&buffer, offset, dataSize](CommandBuffer& to, const auto* copy) {
+           [=, &buffer](CommandBuffer& to, const auto* copy) {
                to.UpdateBuffer(buffer, offset, copy, dataSize);
            });
 }
 
 void GLDeferredCommandBuffer::FillBuffer(Buffer& buffer, uint64_t offset, uint32_t value,
                                          uint64_t fillSize) {
-    Record([&buffer, offset, value, fillSize](CommandBuffer& to) {
-        to.FillBuffer(buffer, offset, value, fillSize);
-    });
+    Record([=, &buffer](CommandBuffer& to) { to.FillBuffer(buffer, offset, value, fillSize); });
 }
 
 void GLDeferredCommandBuffer::CopyBuffer(Buffer& dst, uint64_t dstOffset, Buffer& src,
                                          uint64_t srcOffset, uint64_t size) {
-    Record([&dst, dstOffset, &src, srcOffset, size](CommandBuffer& to) {
+    Record([=, &dst, &src](CommandBuffer& to) {
         to.CopyBuffer(dst, dstOffset, src, srcOffset, size);
     });
 }
@@ -240,7 +218,7 @@ void GLDeferredCommandBuffer::CopyBuffer(Buffer& dst, uint64_t dstOffset, Buffer
 void GLDeferredCommandBuffer::CopyBufferFromTexture(Buffer& dst, uint64_t dstOffset, Texture& src,
                                                     const TextureRegion& region, uint32_t rowStride,
                                                     uint32_t layerStride) {
-    Record([&dst, dstOffset, &src, region, rowStride, layerStride](CommandBuffer& to) {
+    Record([=, &dst, &src](CommandBuffer& to) {
         to.CopyBufferFromTexture(dst, dstOffset, src, region, rowStride, layerStride);
     });
 }
@@ -248,7 +226,7 @@ void GLDeferredCommandBuffer::CopyBufferFromTexture(Buffer& dst, uint64_t dstOff
 void GLDeferredCommandBuffer::CopyTextureFromBuffer(Texture& dst, const TextureRegion& region,
                                                     Buffer& src, uint64_t srcOffset,
                                                     uint32_t rowStride, uint32_t layerStride) {
-    Record([&dst, region, &src, srcOffset, rowStride, layerStride](CommandBuffer& to) {
+    Record([=, &dst, &src](CommandBuffer& to) {
         to.CopyTextureFromBuffer(dst, region, src, srcOffset, rowStride, layerStride);
     });
 }
@@ -256,7 +234,7 @@ void GLDeferredCommandBuffer::CopyTextureFromBuffer(Texture& dst, const TextureR
 void GLDeferredCommandBuffer::CopyTexture(Texture& dst, const TextureLocation& dstLocation,
                                           Texture& src, const TextureLocation& srcLocation,
                                           const Extent3D& extent) {
-    Record([&dst, dstLocation, &src, srcLocation, extent](CommandBuffer& to) {
+    Record([=, &dst, &src](CommandBuffer& to) {
         to.CopyTexture(dst, dstLocation, src, srcLocation, extent);
     });
 }

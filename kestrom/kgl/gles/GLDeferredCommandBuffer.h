@@ -2,27 +2,25 @@
 
 #include <span>
 
-#include "kestrom/kgl/CommandBuffer.h"
+#include "kestrom/kgl/gles/GLCommandBuffer.h"
 
 namespace KGL {
 
 // Remembers commands to be carried out by another command buffer, as often as wanted. The objects
-// they name must outlive that. What OpenGL ES 3.0 can't draw throws, or is remembered in vain.
-class GLDeferredCommandBuffer : public CommandBuffer {
+// they name must outlive that.
+class GLDeferredCommandBuffer : public GLCommandBuffer {
 public:
     GLDeferredCommandBuffer(RenderSystem* renderSystem, uint64_t flags)
-        : CommandBuffer(renderSystem), flags_(flags) {}
+        : GLCommandBuffer(renderSystem), flags_(flags) {}
 
     bool IsPrimary() const { return !(flags_ & CommandBufferFlags::Secondary); }
     void Play() const;  // in the current context
 
     void Begin() override { stream_.clear(); }
-    void End() override {}
     void Execute(CommandBuffer& secondary) override;
 
     void BeginRenderPass(RenderTarget& target, const RenderPass* renderPass,
                          uint32_t numClearValues, const ClearValue* clearValues) override;
-    void EndRenderPass() override {}
 
     void SetClearColor(const Color<float, 4>& color) override;
     void SetClearDepth(float depth) override;
@@ -30,16 +28,12 @@ public:
     void Clear(uint32_t clearFlags) override;
     void ClearAttachments(uint32_t numAttachments, const AttachmentClear* attachments) override;
 
-    void SetViewport(const Viewport& viewport) override;
     void SetViewports(uint32_t numViewports, const Viewport* viewports) override;
-    void SetScissor(const Scissor& scissor) override;
     void SetScissors(uint32_t numScissors, const Scissor* scissors) override;
 
     void SetPipelineState(PipelineState& pipelineState) override;
     void SetBlendFactor(const Color<float, 4>& color) override;
     void SetStencilReference(uint32_t reference, StencilFace face) override;
-    void SetUniform(int32_t location, UniformType type, const void* data,
-                    uint32_t dataSize) override;
     void SetUniforms(int32_t location, UniformType type, uint32_t count, const void* data,
                      uint32_t dataSize) override;
 
@@ -56,19 +50,9 @@ public:
 
     void Draw(uint32_t numVertices, uint32_t firstVertex) override;
     void DrawIndexed(uint32_t numIndices, uint32_t firstIndex) override;
-    void DrawIndexed(uint32_t, uint32_t, int32_t) override {}
     void DrawInstanced(uint32_t numVertices, uint32_t firstVertex, uint32_t numInstances) override;
-    void DrawInstanced(uint32_t, uint32_t, uint32_t, uint32_t) override;
     void DrawIndexedInstanced(uint32_t numIndices, uint32_t numInstances,
                               uint32_t firstIndex) override;
-    void DrawIndexedInstanced(uint32_t, uint32_t, uint32_t, int32_t) override {}
-    void DrawIndexedInstanced(uint32_t, uint32_t, uint32_t, int32_t, uint32_t) override;
-    void DrawIndirect(Buffer&, uint64_t) override {}
-    void DrawIndirect(Buffer&, uint64_t, uint32_t, uint32_t) override {}
-    void DrawIndexedIndirect(Buffer&, uint64_t) override {}
-    void DrawIndexedIndirect(Buffer&, uint64_t, uint32_t, uint32_t) override {}
-    void Dispatch(uint32_t, uint32_t, uint32_t) override;
-    void DispatchIndirect(Buffer&, uint64_t) override;
 
     void UpdateBuffer(Buffer& buffer, uint64_t offset, const void* data,
                       uint16_t dataSize) override;
@@ -88,14 +72,17 @@ public:
 
     void BeginQuery(QueryHeap& heap, uint32_t query) override;
     void EndQuery(QueryHeap& heap, uint32_t query) override;
-    void BeginRenderCondition(QueryHeap&, uint32_t, RenderConditionMode) override;
-    void EndRenderCondition() override {}
     void BeginStreamOutput(uint32_t numBuffers, Buffer* const* buffers) override;
     void EndStreamOutput() override;
 
-    void PushDebugGroup(const char*) override {}
-    void PopDebugGroup() override {}
     void SetGraphicsAPIDependentState(const void* state, std::size_t stateSize) override;
+
+    // Throw.
+    void DrawInstanced(uint32_t, uint32_t, uint32_t, uint32_t) override;
+    void DrawIndexedInstanced(uint32_t, uint32_t, uint32_t, int32_t, uint32_t) override;
+    void Dispatch(uint32_t, uint32_t, uint32_t) override;
+    void DispatchIndirect(Buffer&, uint64_t) override;
+    void BeginRenderCondition(QueryHeap&, uint32_t, RenderConditionMode) override;
 
 private:
     // The stream holds, for each command, this header, a closure, and the elements it reads.

@@ -71,17 +71,9 @@ void GLImmediateCommandBuffer::ClearAttachments(uint32_t numAttachments,
     stateManager().ClearBuffers({attachments, numAttachments});
 }
 
-void GLImmediateCommandBuffer::SetViewport(const Viewport& viewport) {
-    stateManager().SetViewport(viewport);
-}
-
 // OpenGL ES has a single viewport and scissor: lists of several are passed over.
 void GLImmediateCommandBuffer::SetViewports(uint32_t numViewports, const Viewport* viewports) {
     if (numViewports == 1) stateManager().SetViewport(*viewports);
-}
-
-void GLImmediateCommandBuffer::SetScissor(const Scissor& scissor) {
-    stateManager().SetScissor(scissor);
 }
 
 void GLImmediateCommandBuffer::SetScissors(uint32_t numScissors, const Scissor* scissors) {
@@ -103,11 +95,6 @@ void GLImmediateCommandBuffer::SetBlendFactor(const Color<float, 4>& color) {
 
 void GLImmediateCommandBuffer::SetStencilReference(uint32_t reference, StencilFace face) {
     stateManager().SetStencilRef(GLint(reference), GLTypes::Map(face));
-}
-
-void GLImmediateCommandBuffer::SetUniform(int32_t location, UniformType type, const void* data,
-                                          uint32_t dataSize) {
-    SetUniforms(location, type, 1, data, dataSize);
 }
 
 void GLImmediateCommandBuffer::SetUniforms(int32_t location, UniformType type, uint32_t count,
