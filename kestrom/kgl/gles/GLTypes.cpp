@@ -99,6 +99,53 @@ const FormatWords* findFormat(Format format) {
     return found != std::end(kFormats) && found->format == format ? found : nullptr;
 }
 
+struct UniformWord {
+    GLenum word;
+    UniformType type;
+};
+
+constexpr UniformWord kUniformTypes[] = {
+    {GL_FLOAT, UniformType::Float1},
+    {GL_FLOAT_VEC2, UniformType::Float2},
+    {GL_FLOAT_VEC3, UniformType::Float3},
+    {GL_FLOAT_VEC4, UniformType::Float4},
+    {GL_INT, UniformType::Int1},
+    {GL_INT_VEC2, UniformType::Int2},
+    {GL_INT_VEC3, UniformType::Int3},
+    {GL_INT_VEC4, UniformType::Int4},
+    {GL_UNSIGNED_INT, UniformType::UInt1},
+    {GL_UNSIGNED_INT_VEC2, UniformType::UInt2},
+    {GL_UNSIGNED_INT_VEC3, UniformType::UInt3},
+    {GL_UNSIGNED_INT_VEC4, UniformType::UInt4},
+    {GL_BOOL, UniformType::Bool1},
+    {GL_BOOL_VEC2, UniformType::Bool2},
+    {GL_BOOL_VEC3, UniformType::Bool3},
+    {GL_BOOL_VEC4, UniformType::Bool4},
+    {GL_FLOAT_MAT2, UniformType::Float2x2},
+    {GL_FLOAT_MAT2x3, UniformType::Float2x3},
+    {GL_FLOAT_MAT2x4, UniformType::Float2x4},
+    {GL_FLOAT_MAT3x2, UniformType::Float3x2},
+    {GL_FLOAT_MAT3, UniformType::Float3x3},
+    {GL_FLOAT_MAT3x4, UniformType::Float3x4},
+    {GL_FLOAT_MAT4x2, UniformType::Float4x2},
+    {GL_FLOAT_MAT4x3, UniformType::Float4x3},
+    {GL_FLOAT_MAT4, UniformType::Float4x4},
+    {GL_SAMPLER_2D, UniformType::Sampler},
+    {GL_SAMPLER_3D, UniformType::Sampler},
+    {GL_SAMPLER_CUBE, UniformType::Sampler},
+    {GL_SAMPLER_2D_SHADOW, UniformType::Sampler},
+    {GL_SAMPLER_2D_ARRAY, UniformType::Sampler},
+    {GL_SAMPLER_2D_ARRAY_SHADOW, UniformType::Sampler},
+    {GL_SAMPLER_CUBE_SHADOW, UniformType::Sampler},
+    {GL_INT_SAMPLER_2D, UniformType::Sampler},
+    {GL_INT_SAMPLER_3D, UniformType::Sampler},
+    {GL_INT_SAMPLER_CUBE, UniformType::Sampler},
+    {GL_INT_SAMPLER_2D_ARRAY, UniformType::Sampler},
+    {GL_UNSIGNED_INT_SAMPLER_2D, UniformType::Sampler},
+    {GL_UNSIGNED_INT_SAMPLER_3D, UniformType::Sampler},
+    {GL_UNSIGNED_INT_SAMPLER_2D_ARRAY, UniformType::Sampler},
+};
+
 }  // namespace
 
 void ThrowMapFailed(const char* typeName) {
@@ -292,75 +339,8 @@ Format UnmapFormat(GLenum internalFormat) {
 }
 
 UniformType UnmapUniformType(GLenum type) {
-    switch (type) {
-        case GL_FLOAT:
-            return UniformType::Float1;
-        case GL_FLOAT_VEC2:
-            return UniformType::Float2;
-        case GL_FLOAT_VEC3:
-            return UniformType::Float3;
-        case GL_FLOAT_VEC4:
-            return UniformType::Float4;
-        case GL_INT:
-            return UniformType::Int1;
-        case GL_INT_VEC2:
-            return UniformType::Int2;
-        case GL_INT_VEC3:
-            return UniformType::Int3;
-        case GL_INT_VEC4:
-            return UniformType::Int4;
-        case GL_UNSIGNED_INT:
-            return UniformType::UInt1;
-        case GL_UNSIGNED_INT_VEC2:
-            return UniformType::UInt2;
-        case GL_UNSIGNED_INT_VEC3:
-            return UniformType::UInt3;
-        case GL_UNSIGNED_INT_VEC4:
-            return UniformType::UInt4;
-        case GL_BOOL:
-            return UniformType::Bool1;
-        case GL_BOOL_VEC2:
-            return UniformType::Bool2;
-        case GL_BOOL_VEC3:
-            return UniformType::Bool3;
-        case GL_BOOL_VEC4:
-            return UniformType::Bool4;
-        case GL_FLOAT_MAT2:
-            return UniformType::Float2x2;
-        case GL_FLOAT_MAT2x3:
-            return UniformType::Float2x3;
-        case GL_FLOAT_MAT2x4:
-            return UniformType::Float2x4;
-        case GL_FLOAT_MAT3x2:
-            return UniformType::Float3x2;
-        case GL_FLOAT_MAT3:
-            return UniformType::Float3x3;
-        case GL_FLOAT_MAT3x4:
-            return UniformType::Float3x4;
-        case GL_FLOAT_MAT4x2:
-            return UniformType::Float4x2;
-        case GL_FLOAT_MAT4x3:
-            return UniformType::Float4x3;
-        case GL_FLOAT_MAT4:
-            return UniformType::Float4x4;
-        case GL_SAMPLER_2D:
-        case GL_SAMPLER_3D:
-        case GL_SAMPLER_CUBE:
-        case GL_SAMPLER_2D_SHADOW:
-        case GL_SAMPLER_2D_ARRAY:
-        case GL_SAMPLER_2D_ARRAY_SHADOW:
-        case GL_SAMPLER_CUBE_SHADOW:
-        case GL_INT_SAMPLER_2D:
-        case GL_INT_SAMPLER_3D:
-        case GL_INT_SAMPLER_CUBE:
-        case GL_INT_SAMPLER_2D_ARRAY:
-        case GL_UNSIGNED_INT_SAMPLER_2D:
-        case GL_UNSIGNED_INT_SAMPLER_3D:
-        case GL_UNSIGNED_INT_SAMPLER_2D_ARRAY:
-            return UniformType::Sampler;
-        default:
-            return UniformType::Undefined;
-    }
+    const auto* found = std::ranges::find(kUniformTypes, type, &UniformWord::word);
+    return found != std::end(kUniformTypes) ? found->type : UniformType::Undefined;
 }
 
 bool IsIntegerTypedFormat(GLenum internalFormat) {
