@@ -6,6 +6,7 @@
 
 #include "kestrom/graphics/StandardPainter.h"
 #include "kestrom/graphics/YuvMediaPainter.h"
+#include "kestrom/media/filter/VTBFrame.h"
 
 namespace duzevuzuve {
 
@@ -42,18 +43,6 @@ constexpr MediaTexLayout kLayouts[] = {
     {AV_PIX_FMT_BGRA, MediaTexLayout::rgb, {RGBA8}, true},
 };
 
-AVPixelFormat formatOf(const platform::PixelBuffer& buffer) {
-    switch (buffer.format()) {
-        case platform::PixelFormat::bgra:
-            return AV_PIX_FMT_BGRA;
-        case platform::PixelFormat::p010Video:
-        case platform::PixelFormat::p010Full:
-            return AV_PIX_FMT_P010LE;
-        default:
-            return AV_PIX_FMT_NV12;
-    }
-}
-
 KGL::Extent2D planeSize(const Oriel::UxImage& image, size_t plane) {
     const bool chroma = plane == 1 || plane == 2;
     return {uint32_t(image.width + chroma) >> chroma, uint32_t(image.height + chroma) >> chroma};
@@ -63,7 +52,8 @@ KGL::Extent2D planeSize(const Oriel::UxImage& image, size_t plane) {
 
 bool MediaTexture::update(const Oriel::UxAVFrameImage& image, bool smooth) {
     const auto buffer = image.getPixelBuffer();
-    const int pixelFormat = buffer ? formatOf(*buffer) : image.pixelFormat;
+    const int pixelFormat =
+        buffer ? getPixfmtFromVTBFrame(image.getAVFrame().get()) : image.pixelFormat;
     const auto* layout = std::ranges::find(kLayouts, pixelFormat, &MediaTexLayout::pixelFormat);
     if (layout == std::end(kLayouts)) return false;
     if (layout_ != layout) planes_.clear();
