@@ -69,6 +69,38 @@ private:
     std::ifstream in_;
 };
 
+using Layer = CollageData::Layer;
+
+Layer::Kind kindOf(int32_t type) {
+    return type == 2   ? Layer::kSlot
+           : type == 3 ? Layer::kMultiply
+           : type == 4 ? Layer::kAdd
+                       : Layer::kOver;
+}
+
+// Adds the next layer to the collage. A decoration of an unknown form is left out; a damaged layer,
+// or a slot without a mask, is false.
+bool readLayer(Bytes& in, CollageData& collage) {
+    in.skip(68);
+    const auto width = in.read<int32_t>(), height = in.read<int32_t>();
+    auto format = in.read<int32_t>();
+    Layer layer{kindOf(in.read<int32_t>())};
+    const bool isSlot = layer.kind == Layer::kSlot;
+    if (isSlot && format == Texture2D::kAlpha) format = Texture2D::kSingle;  // a mask
+    const auto [l, t, r, b] = in.read<std::array<float, 4>>();  // 0 to 1, like the picture's rows
+    layer.picture = Texture2D::create(width, height, format, in.read(in.read<int32_t>()));
+    if (!in.isComplete()) return false;
+    if (!layer.picture) return !isSlot;
+    if (isSlot) {
+        layer.slot = int(collage.slots.size());
+        collage.seen.push_back(findSeen(*layer.picture));
+        collage.slots.push_back({{l + r - 1, t + b - 1}, {r - l, b - t}});
+        if (!isArea(collage.slots.back())) return false;
+    }
+    collage.layers.push_back(std::move(layer));
+    return true;
+}
+
 }  // namespace
 
 std::shared_ptr<const CollageData> CollageData::loadBoxes(const std::string& path) {
@@ -123,30 +155,7 @@ std::shared_ptr<const CollageData> CollageData::loadLayers(const std::string& pa
     const auto width = in.read<int32_t>(), height = in.read<int32_t>();
     if (width > 0 && height > 0) data->aspect = float(width) / float(height);
     bool sound = true;
-    for (auto left = in.read<int32_t>(); left > 0 && sound; --left) {
-        in.skip(68);
-        const auto pictureWidth = in.read<int32_t>(), pictureHeight = in.read<int32_t>();
-        auto format = in.read<int32_t>();
-        const auto type = in.read<int32_t>();
-        if (type == 2 && format == Texture2D::kAlpha) format = Texture2D::kSingle;  // a mask
-        const auto box = in.read<std::array<float, 4>>();  // from 0 to 1, like the picture's rows
-        Layer layer{
-            type == 2   ? Layer::kSlot
-            : type == 3 ? Layer::kMultiply
-            : type == 4 ? Layer::kAdd
-                        : Layer::kOver,
-            Texture2D::create(pictureWidth, pictureHeight, format, in.read(in.read<int32_t>()))};
-        sound = in.isComplete() && (layer.picture || layer.kind != Layer::kSlot);
-        if (!sound || !layer.picture) continue;  // a decoration of an unknown form is left out
-        if (layer.kind == Layer::kSlot) {
-            layer.slot = int(data->slots.size());
-            data->seen.push_back(findSeen(*layer.picture));
-            const auto [l, t, r, b] = box;
-            data->slots.push_back({{l + r - 1, t + b - 1}, {r - l, b - t}});
-            sound = isArea(data->slots.back());
-        }
-        data->layers.push_back(std::move(layer));
-    }
+    for (auto left = in.read<int32_t>(); left > 0 && sound; --left) sound = readLayer(in, *data);
     if (!sound || data->slots.empty()) {
         av_log(nullptr, AV_LOG_ERROR, "PIP file %s is damaged or has no slots\n", path.c_str());
         return nullptr;
@@ -158,7 +167,7 @@ int CollageData::pickSlot(const Eigen::Vector2f& point) const {
     for (const Layer& layer : layers) {
         if (layer.kind != Layer::kSlot) continue;
         const Texture2D& mask = *layer.picture;
-        const Eigen::Array2f at = duzevuzuve::NCSToGCS({point.x(), point.y(), 0});
+        const Eigen::Array2f at = NCSToGCS({point.x(), point.y(), 0});
         if (!(at >= 0 && at <= 1).all()) continue;
         const int x = std::min(int(at.x() * float(mask.width)), mask.width - 1);
         const int y = std::min(int(at.y() * float(mask.height)), mask.height - 1);

@@ -4,9 +4,11 @@
 
 namespace VAV {
 
+using namespace duzevuzuve;
+
 // Paints the part of a placed picture that lies on a mesh; where the mesh reaches beyond the
 // picture, black.
-class SlotPainter : public duzevuzuve::PosVertexPainter {
+class SlotPainter : public PosVertexPainter {
 public:
     SlotPainter();
 
@@ -17,31 +19,31 @@ public:
     int masked = 0;
 
 protected:
-    duzevuzuve::ShaderProgramCreateInfo getShaderProgramCreateInfo() override;
+    ShaderProgramCreateInfo getShaderProgramCreateInfo() override;
 
 private:
-    duzevuzuve::UniformSampler picture_ = 0;
-    duzevuzuve::UniformSampler mask_ = 1;
+    UniformSampler picture_ = 0;
+    UniformSampler mask_ = 1;
     // From the place on the target to that on the picture, both from 0 to 1, and what a pixel of
     // the target is there.
-    duzevuzuve::UniformMatrix2 turn_;
-    duzevuzuve::UniformFloat2 shift_;
-    duzevuzuve::UniformFloat2 pixel_;
+    UniformMatrix2 turn_;
+    UniformFloat2 shift_;
+    UniformFloat2 pixel_;
 };
 
 // Paints a line along the inner edge of what a texture, which covers the target, shows in red.
-class HighlightPainter : public duzevuzuve::PosVertexPainter {
+class HighlightPainter : public PosVertexPainter {
 public:
     HighlightPainter();
 
-    duzevuzuve::UniformFloat4 color;
-    duzevuzuve::UniformFloat2 lineSize;  // of a target from 0 to 1
+    UniformFloat4 color;
+    UniformFloat2 lineSize;  // of a target from 0 to 1
 
 protected:
-    duzevuzuve::ShaderProgramCreateInfo getShaderProgramCreateInfo() override;
+    ShaderProgramCreateInfo getShaderProgramCreateInfo() override;
 
 private:
-    duzevuzuve::UniformSampler shape_ = 0;
+    UniformSampler shape_ = 0;
 };
 
 }  // namespace VAV

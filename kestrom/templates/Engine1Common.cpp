@@ -6,8 +6,6 @@
 #include "kestrom/graphics/Camera.h"
 #include "kestrom/templates/MaterialPainter.h"
 
-using namespace duzevuzuve;
-
 namespace Engine1 {
 
 Engine1Common::Engine1Common(std::shared_mutex& mutex, std::weak_ptr<EffectHost> host,

@@ -7,11 +7,12 @@
 
 namespace Engine1 {
 
+using namespace duzevuzuve;
+
 // Plays a theme for the effects, stickers and transitions that have it as a second base.
-class Engine1Common : public duzevuzuve::EngineCommon {
+class Engine1Common : public EngineCommon {
 public:
-    Engine1Common(std::shared_mutex& mutex, std::weak_ptr<duzevuzuve::EffectHost> host,
-                  duzevuzuve::EngineRole role);
+    Engine1Common(std::shared_mutex& mutex, std::weak_ptr<EffectHost> host, EngineRole role);
 
     // Any thread, which reads the theme unless it is the one that plays. An empty name ends it.
     void setEffectDir(const std::string& folder);
@@ -19,41 +20,38 @@ public:
     void* QueryEngineInterface(std::string_view id) override;
 
 protected:
-    void addEng1CommonProp(duzevuzuve::EffectDesc& desc, bool local);
-    bool onCheckEng1CommonProp(const std::string& name, const duzevuzuve::PropValue& value);
+    void addEng1CommonProp(EffectDesc& desc, bool local);
+    bool onCheckEng1CommonProp(const std::string& name, const PropValue& value);
 
     // Render thread. Draws over what the target holds; the record's images fill the theme's slots.
     // Without a theme nothing is drawn. The times are the effect's. False, with nothing drawn, for
     // a theme that lacks a picture or a part.
-    bool renderEngineImage(duzevuzuve::VideoCommRenderEnv& env,
-                           const duzevuzuve::VideoCustomRenderInfo& info, int64_t t,
+    bool renderEngineImage(VideoCommRenderEnv& env, const VideoCustomRenderInfo& info, int64_t t,
                            int64_t duration);
     // Whether the theme shows what its slot of that number holds.
     bool usesSlot(int slot) const;
-    using Picture = std::shared_ptr<duzevuzuve::AutoVideoFrameGpuLoader>;
+    using Picture = std::shared_ptr<AutoVideoFrameGpuLoader>;
     // Null for no path, and for a file that isn't a picture.
     Picture loadPicture(const std::string& path) const;
     bool hasTheme() const { return theme_ != nullptr; }
-    void deleteCommonGpuResource(duzevuzuve::Graphic* graphic);
+    void deleteCommonGpuResource(Graphic* graphic);
 
-    void onNtifyDirtyInfos(duzevuzuve::VideoCommRenderEnv& env,
-                           duzevuzuve::ParticularAttributes& attrs) override;
+    void onNtifyDirtyInfos(VideoCommRenderEnv& env, ParticularAttributes& attrs) override;
 
 private:
-    int64_t getThemeTime(const duzevuzuve::VideoCommRenderEnv& env, int64_t t,
-                         int64_t duration) const;
+    int64_t getThemeTime(const VideoCommRenderEnv& env, int64_t t, int64_t duration) const;
     Eigen::Matrix4f getCamera(const Screen& screen);
-    bool loadPictures(duzevuzuve::VideoCommRenderEnv& env);
+    bool loadPictures(VideoCommRenderEnv& env);
     // Null for a place without a picture, which the log names once.
-    duzevuzuve::KGLTexture* findTexture(int place, const duzevuzuve::VideoCustomRenderInfo& info);
+    KGLTexture* findTexture(int place, const VideoCustomRenderInfo& info);
 
     bool local_ = false;  // a sticker is placed like others, not by the theme's camera
 
     std::shared_ptr<const ThemeData> theme_;
     // By their places in the theme.
     std::vector<Picture> pictures_;
-    std::vector<duzevuzuve::GraphicIndexMesh<duzevuzuve::PosUvVertex>> meshes_;
-    std::shared_ptr<duzevuzuve::KGLTexture> white_;
+    std::vector<GraphicIndexMesh<PosUvVertex>> meshes_;
+    std::shared_ptr<KGLTexture> white_;
     bool complained_ = false;
 };
 

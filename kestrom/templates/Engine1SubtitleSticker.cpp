@@ -2,8 +2,6 @@
 
 #include "kestrom/graphics/StandardPainter.h"
 
-using namespace duzevuzuve;
-
 namespace Engine1 {
 
 bool Engine1SubtitleSticker::drawTheme(VideoCommRenderEnv& env, const VideoCustomRenderInfo& info) {

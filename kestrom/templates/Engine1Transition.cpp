@@ -1,7 +1,5 @@
 #include "kestrom/templates/Engine1Transition.h"
 
-using namespace duzevuzuve;
-
 namespace Engine1 {
 
 Engine1Transition::Engine1Transition(std::weak_ptr<EffectHost> host)

@@ -6,8 +6,6 @@
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/graphics/PosUvVertexPainter.h"
 
-using namespace duzevuzuve;
-
 namespace VAV {
 
 namespace {

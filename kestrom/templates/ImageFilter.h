@@ -5,6 +5,8 @@
 
 namespace VAV {
 
+using namespace duzevuzuve;
+
 class ImageFilterPass;
 class BlendBackPainter;
 
@@ -20,20 +22,19 @@ public:
     // Every pass reads the frame as it was before the filter and draws over the passes before it.
     // Power says how much of the result is seen. False, with nothing drawn, without a filter or
     // with one that the driver can't compile.
-    bool renderImage(duzevuzuve::Graphic& graphic, const duzevuzuve::VideoCustomRenderInfo& info,
-                     int64_t t, float power);
+    bool renderImage(Graphic& graphic, const VideoCustomRenderInfo& info, int64_t t, float power);
     void deleteGpuResource();
 
 private:
-    void prepare(duzevuzuve::KGLGraphic* graphic);
+    void prepare(KGLGraphic* graphic);
 
     std::shared_ptr<ImageFilterData> data_;
 
     // Made at the first frame.
     std::vector<std::unique_ptr<ImageFilterPass>> passes_;
-    std::vector<std::shared_ptr<duzevuzuve::KGLTexture>> textures_;
-    std::vector<std::unique_ptr<duzevuzuve::UniformValue>> values_;
-    duzevuzuve::UniformVariableArray properties_;
+    std::vector<std::shared_ptr<KGLTexture>> textures_;
+    std::vector<std::unique_ptr<UniformValue>> values_;
+    UniformVariableArray properties_;
     std::unique_ptr<BlendBackPainter> blendBack_;
 };
 

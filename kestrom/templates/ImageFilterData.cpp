@@ -116,8 +116,8 @@ private:
                 blend.dstColor = blend.dstAlpha = find(kBlendFactors, this->word(), BlendOp::Zero);
             }
         });
-        pass.vertex = duzevuzuve::replace_sub_str(pass.vertex, "position", "in_pos");
-        pass.vertex = duzevuzuve::replace_sub_str(pass.vertex, "texcoord0", "in_uv");
+        pass.vertex = replace_sub_str(pass.vertex, "position", "in_pos");
+        pass.vertex = replace_sub_str(pass.vertex, "texcoord0", "in_uv");
         return pass;
     }
 

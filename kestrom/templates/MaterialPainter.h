@@ -5,27 +5,29 @@
 
 namespace Engine1 {
 
+using namespace duzevuzuve;
+
 // Paints a theme's meshes. Its textures are that of the material and, for kTexture and kMatte, the
 // mask.
-class MaterialPainter : public duzevuzuve::PosUvVertexPainter {
+class MaterialPainter : public PosUvVertexPainter {
 public:
     MaterialPainter();
 
     void draw(const Material& material, const Eigen::Matrix4f& camera,
-              const RenderObject::Shown& shown, duzevuzuve::KGLVertexBuffer* mesh,
-              std::vector<duzevuzuve::KGLTexture*> textures, duzevuzuve::KGLRenderTarget* target);
+              const RenderObject::Shown& shown, KGLVertexBuffer* mesh,
+              std::vector<KGLTexture*> textures, KGLRenderTarget* target);
 
 protected:
-    duzevuzuve::ShaderProgramCreateInfo getShaderProgramCreateInfo() override;
+    ShaderProgramCreateInfo getShaderProgramCreateInfo() override;
 
 private:
     int kind_ = kTexture;
-    duzevuzuve::UniformMatrix4 place_;
-    duzevuzuve::UniformFloat4 uv_;
-    duzevuzuve::UniformFloat4 maskUv_;
-    duzevuzuve::UniformFloat4 color_;
-    duzevuzuve::UniformSampler texture_ = 0;
-    duzevuzuve::UniformSampler mask_ = 1;
+    UniformMatrix4 place_;
+    UniformFloat4 uv_;
+    UniformFloat4 maskUv_;
+    UniformFloat4 color_;
+    UniformSampler texture_ = 0;
+    UniformSampler mask_ = 1;
 };
 
 }  // namespace Engine1

@@ -2,9 +2,6 @@
 
 #include "kestrom/graphics/KGLGraphic.h"
 
-using duzevuzuve::KGLGraphic;
-using duzevuzuve::KGLTexture;
-
 namespace VAV {
 
 int Texture2D::getBytesPerPixel(int format) {

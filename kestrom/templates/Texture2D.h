@@ -11,6 +11,8 @@ class KGLGraphic;
 
 namespace VAV {
 
+using namespace duzevuzuve;
+
 // A picture that a template file brings along.
 struct Texture2D {
     // Numbers in the files.
@@ -22,7 +24,7 @@ struct Texture2D {
     static int getBytesPerPixel(int format);  // 0 for an unknown one
 
     // Null when the driver refuses it.
-    std::shared_ptr<duzevuzuve::KGLTexture> upload(duzevuzuve::KGLGraphic* graphic) const;
+    std::shared_ptr<KGLTexture> upload(KGLGraphic* graphic) const;
 
     int width, height;
     Format format;

@@ -10,11 +10,13 @@
 
 namespace Engine1 {
 
+using namespace duzevuzuve;
+
 // What a theme consists of refers to its other parts by their place in the theme's lists.
 // Placements on a texture are four numbers: the offset, then the scale, of its coordinates.
 
 struct Mesh {
-    std::vector<duzevuzuve::PosUvVertex> vertices;
+    std::vector<PosUvVertex> vertices;
     std::vector<uint16_t> indices;  // three a triangle, all of them valid
 };
 

@@ -57,7 +57,7 @@ int toInt(pugi::xml_attribute attribute, int otherwise) {
 
 int64_t toTime(pugi::xml_attribute seconds) {
     const double us = double(toFloat(seconds.value())) * 1e6;
-    return int64_t(std::clamp(us, 0.0, double(duzevuzuve::kFarthestUs)));
+    return int64_t(std::clamp(us, 0.0, double(kFarthestUs)));
 }
 
 // A file gives the rows, memory holds the columns.

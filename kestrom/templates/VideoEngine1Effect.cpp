@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-using namespace duzevuzuve;
-
 namespace Engine1 {
 
 namespace {

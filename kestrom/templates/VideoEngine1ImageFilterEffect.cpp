@@ -2,8 +2,6 @@
 
 #include "kestrom/templates/ImageFilterDataCache.h"
 
-using namespace duzevuzuve;
-
 namespace VAV {
 
 VideoEngine1ImageFilterEffect::VideoEngine1ImageFilterEffect(std::weak_ptr<EffectHost> host)

@@ -5,8 +5,6 @@
 
 #include "kestrom/core/FFmpeg.h"
 
-using namespace duzevuzuve;
-
 namespace Engine2 {
 
 void Engine2Common::addEngineProps(EffectDesc& desc) {

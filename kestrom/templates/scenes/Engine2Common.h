@@ -4,12 +4,13 @@
 
 namespace Engine2 {
 
+using namespace duzevuzuve;
+
 // Templates of the second generation: a scene and, at will, an animated picture in it. Their
 // numbers come as properties.
-class Engine2Common : public duzevuzuve::Engine23Common {
+class Engine2Common : public Engine23Common {
 public:
-    Engine2Common(std::shared_mutex& mutex, std::weak_ptr<duzevuzuve::EffectHost> host,
-                  duzevuzuve::EngineRole role)
+    Engine2Common(std::shared_mutex& mutex, std::weak_ptr<EffectHost> host, EngineRole role)
         : Engine23Common(mutex, std::move(host), 2, role) {}
 
     // Any thread. No path takes it away.
@@ -21,28 +22,26 @@ public:
 
     // Until the scene is read, it may.
     bool showsFilm() const override {
-        return role_ == duzevuzuve::kEngineSticker &&
-               (isDirty() || (filter_ && filter_->showsPictures()));
+        return role_ == kEngineSticker && (isDirty() || (filter_ && filter_->showsPictures()));
     }
 
 protected:
-    static void addEngineProps(duzevuzuve::EffectDesc& desc);
-    bool onCheckEngineProp(const std::string& name, const duzevuzuve::PropValue& value) override;
+    static void addEngineProps(EffectDesc& desc);
+    bool onCheckEngineProp(const std::string& name, const PropValue& value) override;
 
     int64_t getDesignTime(int64_t t, int64_t duration) const override;
     int64_t getMaterialTime(int64_t t, int64_t) const override { return t; }
-    bool drawScene(duzevuzuve::VideoCommRenderEnv& env,
-                   const duzevuzuve::VideoCustomRenderInfo& info, int64_t designTime) override;
-    void onNtifyDirtyInfos(duzevuzuve::VideoCommRenderEnv& env,
-                           duzevuzuve::ParticularAttributes& attrs) override;
+    bool drawScene(VideoCommRenderEnv& env, const VideoCustomRenderInfo& info,
+                   int64_t designTime) override;
+    void onNtifyDirtyInfos(VideoCommRenderEnv& env, ParticularAttributes& attrs) override;
 
     uint32_t getMaterialHandle() const;
     // The part of the template that plays.
     int64_t getDesignSpan() const;
 
-    duzevuzuve::AVTimeRange window_;  // in the template's time
-    int64_t characterDuration_ = 0;   // of a text, for each character
-    int64_t sceneDuration_ = 0;       // that this part of the scene takes
+    AVTimeRange window_;             // in the template's time
+    int64_t characterDuration_ = 0;  // of a text, for each character
+    int64_t sceneDuration_ = 0;      // that this part of the scene takes
 
 private:
     bool videoHeader_ = false;  // the scene asks for the film as its first picture, not its second

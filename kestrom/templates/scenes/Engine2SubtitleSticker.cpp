@@ -4,8 +4,6 @@
 
 #include "kestrom/core/FFmpeg.h"
 
-using namespace duzevuzuve;
-
 namespace Engine2 {
 
 void Engine2SubtitleHelper::checkFont(Graphic* graphic, TextPainter& painter) {

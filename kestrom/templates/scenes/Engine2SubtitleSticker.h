@@ -5,11 +5,13 @@
 
 namespace Engine2 {
 
+using namespace duzevuzuve;
+
 // The letters of a text, for a scene that moves them.
 class Engine2SubtitleHelper : public Vlm::VlmSubtitle {
 public:
     // Draws them anew where the text has changed.
-    void checkFont(duzevuzuve::Graphic* graphic, duzevuzuve::TextPainter& painter);
+    void checkFont(Graphic* graphic, TextPainter& painter);
     void deleteGpuResources() { letters_ = {}, characters_.clear(); }
 
     uint32_t getColorTexHandle() const override;
@@ -22,24 +24,23 @@ private:
         uint32_t getTexHandle() const override { return texture; }
         uint32_t texture = 0;
     };
-    duzevuzuve::Engine2FontCharTextureCollection letters_;
+    Engine2FontCharTextureCollection letters_;
     std::map<char32_t, Character> characters_;
 };
 
 // "eng2stlsticker": a text whose letters come and go one by one.
-class Engine2SubtitleSticker : public duzevuzuve::TextSticker<VideoEngine2Effect> {
+class Engine2SubtitleSticker : public TextSticker<VideoEngine2Effect> {
 public:
-    explicit Engine2SubtitleSticker(std::weak_ptr<duzevuzuve::EffectHost> host)
+    explicit Engine2SubtitleSticker(std::weak_ptr<EffectHost> host)
         : TextSticker(std::move(host), "eng2stlsticker") {}
 
-    void deleteGpuResource(duzevuzuve::Graphic* graphic) override;
+    void deleteGpuResource(Graphic* graphic) override;
 
 protected:
-    duzevuzuve::MediaRenderState doRender(duzevuzuve::VideoCommRenderEnv& env,
-                                          duzevuzuve::VideoCustomRenderInfo& info) override;
+    MediaRenderState doRender(VideoCommRenderEnv& env, VideoCustomRenderInfo& info) override;
     int64_t getDesignTime(int64_t t, int64_t duration) const override;
-    bool drawScene(duzevuzuve::VideoCommRenderEnv& env,
-                   const duzevuzuve::VideoCustomRenderInfo& info, int64_t designTime) override;
+    bool drawScene(VideoCommRenderEnv& env, const VideoCustomRenderInfo& info,
+                   int64_t designTime) override;
 
 private:
     Engine2SubtitleHelper letters_;

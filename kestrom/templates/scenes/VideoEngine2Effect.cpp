@@ -1,7 +1,5 @@
 #include "kestrom/templates/scenes/VideoEngine2Effect.h"
 
-using namespace duzevuzuve;
-
 namespace Engine2 {
 
 VideoEngine2Filter::VideoEngine2Filter(std::weak_ptr<EffectHost> host)

@@ -7,8 +7,6 @@
 #include "kestrom/core/SaturatingCast.h"
 #include "kestrom/graphics/SkiaOpenGLTexture.h"
 
-using namespace duzevuzuve;
-
 namespace Engine3 {
 
 void Engine3Common::setConfigPath(const std::string& path) {

@@ -12,12 +12,13 @@
 
 namespace Engine3 {
 
+using namespace duzevuzuve;
+
 // Templates of the third generation: a scene with numbered slots, for the user's pictures, films
 // that the template brings along, colours and texts. A folder says all of that, or the app does.
-class Engine3Common : public duzevuzuve::Engine23Common {
+class Engine3Common : public Engine23Common {
 public:
-    Engine3Common(std::shared_mutex& mutex, std::weak_ptr<duzevuzuve::EffectHost> host,
-                  duzevuzuve::EngineRole role)
+    Engine3Common(std::shared_mutex& mutex, std::weak_ptr<EffectHost> host, EngineRole role)
         : Engine23Common(mutex, std::move(host), 3, role) {}
 
     // The app's thread. Takes the place of all that an earlier template was; a file that isn't one
@@ -38,42 +39,41 @@ public:
     void resetUserParams();
 
     // What the user wants otherwise of a text; they are counted from 0.
-    void setTemplateTextParam(int text, const duzevuzuve::UserParam& param);
+    void setTemplateTextParam(int text, const UserParam& param);
 
     void* QueryEngineInterface(std::string_view id) override {
         return id == "engine3common" ? this : Engine23Common::QueryEngineInterface(id);
     }
 
 protected:
-    static void addEngineProps(duzevuzuve::EffectDesc& desc) { addJsonProp(desc); }
+    static void addEngineProps(EffectDesc& desc) { addJsonProp(desc); }
 
     // The app's thread: the template's numbers for the effect itself.
     virtual void onConfigSet(const TemplateFile& file) {}
-    virtual duzevuzuve::TextureLayout getTextLayout() const { return {}; }
+    virtual TextureLayout getTextLayout() const { return {}; }
 
     int64_t getDesignTime(int64_t t, int64_t duration) const override;
-    bool drawScene(duzevuzuve::VideoCommRenderEnv& env,
-                   const duzevuzuve::VideoCustomRenderInfo& info, int64_t designTime) override;
-    void deleteEngGpuResource(duzevuzuve::Graphic* graphic) override;
-    void onNtifyDirtyInfos(duzevuzuve::VideoCommRenderEnv& env,
-                           duzevuzuve::ParticularAttributes& attrs) override;
+    bool drawScene(VideoCommRenderEnv& env, const VideoCustomRenderInfo& info,
+                   int64_t designTime) override;
+    void deleteEngGpuResource(Graphic* graphic) override;
+    void onNtifyDirtyInfos(VideoCommRenderEnv& env, ParticularAttributes& attrs) override;
 
     // Both under the effect's lock.
     TemplateFile file_;  // the last one
-    std::map<int, duzevuzuve::UserParam> textParams_;
+    std::map<int, UserParam> textParams_;
 
 private:
     struct ShownSlot {
         EngineSlot slot;
-        Material material;                              // of a built-in one
-        std::shared_ptr<duzevuzuve::KGLTexture> color;  // of a solid one, while it is seen
-        int text = -1;                                  // of a text: its number in texts_
-        std::shared_ptr<duzevuzuve::KGLRenderTarget> textPicture;
+        Material material;                  // of a built-in one
+        std::shared_ptr<KGLTexture> color;  // of a solid one, while it is seen
+        int text = -1;                      // of a text: its number in texts_
+        std::shared_ptr<KGLRenderTarget> textPicture;
         uint64_t textVersion = 0;  // of what that shows
-        duzevuzuve::TextureLayout textLayout;
+        TextureLayout textLayout;
     };
-    uint32_t getSlotTexture(duzevuzuve::Graphic* graphic, ShownSlot& shown, int64_t designTime);
-    void updateText(duzevuzuve::Graphic* graphic, ShownSlot& shown, int64_t designTime);
+    uint32_t getSlotTexture(Graphic* graphic, ShownSlot& shown, int64_t designTime);
+    void updateText(Graphic* graphic, ShownSlot& shown, int64_t designTime);
 
     std::atomic<bool> hasUserSlots_ = true;
     std::atomic<float> speed_ = 1;
@@ -84,7 +84,7 @@ private:
 
     // The render thread's.
     std::vector<ShownSlot> slots_;
-    std::shared_ptr<duzevuzuve::SkiaTextApi> texts_;
+    std::shared_ptr<SkiaTextApi> texts_;
 };
 
 }  // namespace Engine3

@@ -6,8 +6,6 @@
 #include "kestrom/graphics/CoordinateSpace.h"
 #include "kestrom/text/TextAttributeConfiger.h"
 
-using namespace duzevuzuve;
-
 namespace Engine3 {
 namespace {
 

@@ -6,14 +6,16 @@
 
 namespace Engine3 {
 
+using namespace duzevuzuve;
+
 // "aeTextSticker": a title, whose texts are counted from 0. The text properties of the sticker are
 // those of the first one; where they aren't set, it looks as the template says.
 class Engine3Subtitle : public VideoEngine3Sticker {
 public:
-    explicit Engine3Subtitle(std::weak_ptr<duzevuzuve::EffectHost> host);
+    explicit Engine3Subtitle(std::weak_ptr<EffectHost> host);
 
     // Of the first text, as a TextAttributeConfiger has it; only the outer colours are seen.
-    void setGradientColor(bool stroke, const duzevuzuve::TextGradientColor& gradient);
+    void setGradientColor(bool stroke, const TextGradientColor& gradient);
 
     // What the template says of a text: see UxEngineSubtitleSticker.
     int getDefaultConfigInt(int text, const std::string& key) const;
@@ -35,15 +37,13 @@ public:
 
 protected:
     void onConfigSet(const TemplateFile& file) override;
-    bool onCheckProp(const std::string& name, const duzevuzuve::PropValue& value) override;
-    bool onCheckStrProp(const std::string& name, const duzevuzuve::PropStrValue& value) override;
-    duzevuzuve::TextureLayout getTextLayout() const override {
-        return {.flip = vmirror_, .mirror = hmirror_};
-    }
+    bool onCheckProp(const std::string& name, const PropValue& value) override;
+    bool onCheckStrProp(const std::string& name, const PropStrValue& value) override;
+    TextureLayout getTextLayout() const override { return {.flip = vmirror_, .mirror = hmirror_}; }
 
 private:
     // Null for a text that the template says nothing about. The lock is held.
-    const duzevuzuve::TextPainterAttribute* findTextLocked(int text) const;
+    const TextPainterAttribute* findTextLocked(int text) const;
 };
 
 }  // namespace Engine3

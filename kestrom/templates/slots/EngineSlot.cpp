@@ -4,8 +4,6 @@
 
 #include <utility>
 
-using duzevuzuve::MediaTexLayoutMode;
-
 namespace Engine3 {
 
 namespace {

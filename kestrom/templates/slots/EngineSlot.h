@@ -7,16 +7,18 @@
 
 namespace Engine3 {
 
+using namespace duzevuzuve;
+
 enum SlotType { kSlotUser = 0, kSlotBuiltIn = 1, kSlotSolid = 2, kSlotText = 3 };
 
 // What fills one numbered place of a template of engine 3.
 struct EngineSlot {
-    duzevuzuve::MaterialConfig config{.softDecode = true, .decoderThreads = 3};
+    MaterialConfig config{.softDecode = true, .decoderThreads = 3};
     int slotNum = 0;  // in the scene file
     SlotType type = kSlotUser;
     std::string material;  // the file of a built-in slot, the template of a text
     Eigen::Vector4f color = Eigen::Vector4f::Zero();  // of a solid one
-    duzevuzuve::AVTimeRange range;  // microseconds of the template's time, without the end
+    AVTimeRange range;  // microseconds of the template's time, without the end
 
     // By the words of template files, in any case. Unknown ones are "user" and "normal".
     void setType(const std::string& word);

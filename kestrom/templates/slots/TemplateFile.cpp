@@ -8,8 +8,6 @@
 #include "kestrom/core/JsonFile.h"
 #include "kestrom/core/PathUtils.h"
 
-using namespace duzevuzuve;
-
 namespace Engine3 {
 namespace {
 

@@ -9,6 +9,8 @@
 
 namespace Engine3 {
 
+using namespace duzevuzuve;
+
 // What a template folder of the third generation says: a JSON file, and those that it names. Names
 // that lead out of the folder, and files that aren't there, count as not given. Times are
 // microseconds.
@@ -26,12 +28,12 @@ struct TemplateFile {
 
     struct Music {
         std::string path;  // empty: none
-        duzevuzuve::AVTimeRange trim;
+        AVTimeRange trim;
         bool loop = true;
     } music;
 
     EngineSlots slots;
-    std::map<int, duzevuzuve::TextPainterAttribute> texts;  // what they look like, by slot
+    std::map<int, TextPainterAttribute> texts;  // what they look like, by slot
 
     // The numbers that users may turn: each with its titles, as "nameEN", "nameCN" ...
     std::map<int, std::map<std::string, std::string>> paramTitles;
