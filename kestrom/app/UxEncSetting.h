@@ -21,8 +21,8 @@ struct KESTROM_API UxVideoEncSetting {
     int framerate = 0;
     bool hwencoder = true;  // where the device has one
     bool rgbaformat = false;
-    int rcmode =
-        2;  // 0 constant quality, 1 capped average, 2 average, 3 constant quantiser, 4 constant
+    // 0 constant quality, 1 capped average, 2 average, 3 constant quantiser, 4 constant.
+    int rcmode = 2;
     int crf = 23;
     int qp = 23;
     int64_t hwbitrate = 0;  // bit/s

@@ -19,10 +19,9 @@ enum class PipelineBlendState { copy, over, add, multiply };
 
 // What one draw takes besides the painter. Nothing in it is owned.
 struct KGLDrawData {
-    KGLVertexBuffer* vertexBuffer = nullptr;  // null: the callback's, else the painter's
-    std::vector<KGLTexture*> textures;        // for the slots 0, 1, 2, ...
-    UniformVariableArray* uniforms =
-        nullptr;  // set after the painter's, in place of the callback's
+    KGLVertexBuffer* vertexBuffer = nullptr;   // null: the callback's, else the painter's
+    std::vector<KGLTexture*> textures;         // for the slots 0, 1, 2, ...
+    UniformVariableArray* uniforms = nullptr;  // after the painter's, instead of the callback's
     KGLDrawCallback* callback = nullptr;
     KGLRenderState* renderState = nullptr;  // takes the place of the pipeline index
 };

@@ -261,6 +261,13 @@ void KGLGraphic::clearRenderTargetColor(KGLRenderTarget* target, KGL::Color<floa
     if (wait) commandQueue_->WaitIdle();
 }
 
+void KGLGraphic::clearRenderTargetDepth(KGLRenderTarget* target, float depth) {
+    drawInto(target, [&](KGL::CommandBuffer& commands) {
+        commands.SetClearDepth(depth);
+        commands.Clear(KGL::ClearFlags::Depth);
+    });
+}
+
 void KGLGraphic::copyTexture(const KGLTexture& source, KGLRenderTarget* target, int x, int y) {
     const auto width = GLint(source.size.width), height = GLint(source.size.height);
     drawInto(target, [&](KGL::CommandBuffer&) {
@@ -286,13 +293,6 @@ void KGLGraphic::readFrom(const KGLTexture& picture, const std::function<void()>
     KGL::AttachTexture(static_cast<const KGL::GLTexture&>(*picture.texture), GL_COLOR_ATTACHMENT0,
                        0, 0, GL_READ_FRAMEBUFFER);
     read();
-}
-
-void KGLGraphic::clearRenderTargetDepth(KGLRenderTarget* target, float depth) {
-    drawInto(target, [&](KGL::CommandBuffer& commands) {
-        commands.SetClearDepth(depth);
-        commands.Clear(KGL::ClearFlags::Depth);
-    });
 }
 
 void KGLGraphic::captureFrame(KGLRenderTarget* target, EventReporter* reporter, int id) {

@@ -70,24 +70,8 @@ public:
     std::shared_ptr<KGLTexture> createTextTexture(const void* rgba, int width, int height);
     std::shared_ptr<KGLFence> createFence();
 
-    // A null target is the surface.
-    void clearRenderTargetColor(KGLRenderTarget* target, KGL::Color<float, 4> color,
-                                bool wait = false);
-    // Puts a picture unscaled into the target, x and y from the bottom left corner: many times
-    // faster than drawing it.
-    void copyTexture(const KGLTexture& source, KGLRenderTarget* target, int x = 0, int y = 0);
-    // Some rows of a picture as packed RGBA, the lowest first. Waits only for what is drawn into
-    // it.
-    void readPixels(const KGLTexture& picture, int firstRow, int rows, uint8_t* rgba);
-    void clearRenderTargetDepth(KGLRenderTarget* target, float depth);
-
-    // Reports ("captureFrame", id) while the target is bound, so that the listener can read it.
-    void captureFrame(KGLRenderTarget* target, EventReporter* reporter, int id);
-    // x and y from 0 to 1, from the first row in memory.
-    KGL::Color<float, 4> captureColor(KGLRenderTarget* target, float x, float y);
-
-    // Runs record(commandBuffer) inside a render pass on the target (null: the surface) and
-    // submits it.
+    // Runs record(commandBuffer) inside a render pass on the target and submits it. A null target
+    // is the surface, also for clearing and copying.
     template <class Record>
     void drawInto(KGLRenderTarget* target, Record&& record) {
         commandBuffer_->Begin();
@@ -97,9 +81,23 @@ public:
         commandBuffer_->End();
         commandQueue_->Submit(*commandBuffer_);
     }
-
     // How the texture bound to that slot is read from now on.
     void setSampling(const KGLTexture& texture, int slot, KGL::SamplerFilter filter);
+
+    void clearRenderTargetColor(KGLRenderTarget* target, KGL::Color<float, 4> color,
+                                bool wait = false);
+    void clearRenderTargetDepth(KGLRenderTarget* target, float depth);
+    // Puts a picture unscaled into the target, x and y from the bottom left corner: many times
+    // faster than drawing it.
+    void copyTexture(const KGLTexture& source, KGLRenderTarget* target, int x = 0, int y = 0);
+    // Some rows of a picture as packed RGBA, the lowest first. Waits only for what is drawn into
+    // it.
+    void readPixels(const KGLTexture& picture, int firstRow, int rows, uint8_t* rgba);
+
+    // Reports ("captureFrame", id) while the target is bound, so that the listener can read it.
+    void captureFrame(KGLRenderTarget* target, EventReporter* reporter, int id);
+    // x and y from 0 to 1, from the first row in memory.
+    KGL::Color<float, 4> captureColor(KGLRenderTarget* target, float x, float y);
 
     KGL::RenderSystem* getRenderSystem() const { return renderSystem_.get(); }
     KGL::RenderContext* getRenderContext() const { return renderContext_.get(); }

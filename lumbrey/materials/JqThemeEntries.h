@@ -9,8 +9,9 @@
 // What theme and template files list. Times are milliseconds; a number that the file lacks is
 // empty where that differs from 0. Paths lead to files of the theme: one that leads out is empty.
 
-// One effect of an ordinary theme.
 struct JqPIPTextDataEffect;
+
+// One effect of an ordinary theme.
 struct LUMBREY_API JqParserDataEffect : JqBaseModel {
     enum Type { kGlobal = 1, kTransition, kHeader, kTail, kClip, kPictureInPicture };
 

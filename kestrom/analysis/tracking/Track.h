@@ -78,8 +78,7 @@ private:
     std::unique_ptr<Feature> smoothFeature_;
     Estimate estimate_;
     Box box_;
-    std::vector<std::pair<uint8_t, float>>
-        classHistory_;  // each class with all its scores added up
+    std::vector<std::pair<uint8_t, float>> classHistory_;  // each with the sum of its scores
     float score_;
     uint8_t classId_ = 0;
 };
