@@ -6,8 +6,8 @@
 #include "kestrom/core/AVSampleAttributes.h"
 #include "kestrom/core/AudioPackedDataReaderBaseAVFrame.h"
 
-// Takes interleaved sound frame by frame and gives it out byte by byte. It knows no times, which
-// clips need, so nobody uses it yet.
+// Takes interleaved sound frame by frame and gives it out byte by byte. It knows no times, so it
+// is nothing for clips.
 class AudioPackedDataQueue {
 public:
     void pushAudio(AVFramePtr frame);

@@ -10,8 +10,8 @@
 namespace duzevuzuve {
 
 // One picture on its way to an encoder: planes in the buffer's bytes, or a platform picture, with
-// a frame that describes them. The frame points into the bytes and doesn't own them. An export
-// hands on plain frames; this is for pictures that arrive as bytes, and nobody sends any yet.
+// a frame that describes them. The frame points into the bytes and doesn't own them. For
+// pictures that arrive as bytes: an export hands on plain frames.
 class VideoFrameBuffer : public DataBuffer {
 public:
     void encapYuvToAVFrame(int width, int height, int yOffset, int uOffset, int vOffset,

@@ -7,7 +7,7 @@
 
 namespace duzevuzuve {
 
-// A rectangle around the origin, for the gaps of a progress bar once there is one.
+// A rectangle around the origin.
 class Rect3DMesh : public GraphicIndexMesh<Pos3DVertex> {
 public:
     explicit Rect3DMesh(float halfWidth = 1, float halfHeight = 1);

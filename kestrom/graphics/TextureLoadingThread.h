@@ -17,8 +17,8 @@ public:
 };
 
 // Uploads pictures beside the render thread, with a graphic of its own that shares the render
-// thread's objects. No caller has such a graphic yet: textures are loaded where they are drawn,
-// which takes less than a millisecond.
+// thread's objects. The engine itself loads textures where it draws them, which takes less than a
+// millisecond.
 class TextureLoadingThread : public CustomThread {
 public:
     // Makes that graphic, attached, on the new thread. Without one every task is refused.

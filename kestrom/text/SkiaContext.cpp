@@ -1,7 +1,8 @@
 #include "kestrom/text/SkiaContext.h"
 
+#include <GLES3/gl3.h>
+
 #include "kestrom/core/FFmpeg.h"
-#include "kestrom/graphics/RawGL.h"
 #include "skia/core/SkColorSpace.h"
 #include "skia/gpu/GrBackendSurface.h"
 #include "skia/gpu/gl/GrGLInterface.h"
