@@ -6,10 +6,10 @@
 #include <algorithm>
 #include <csignal>
 #include <filesystem>
-#include <fstream>
 #include <functional>
 
 #include "tests/app/Host.h"
+#include "tests/support/FileContent.h"
 #include "tests/support/Fixtures.h"
 #include "tests/support/TemporaryFile.h"
 
@@ -18,15 +18,6 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr int64_t kSecond = 1000000;
-
-std::string contentOf(const std::string& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
-
-void write(const std::string& path, const std::string& content) {
-    std::ofstream(path, std::ios::binary) << content;
-}
 
 // One export that is to fail, with what its author may spoil.
 struct Attempt {
@@ -51,26 +42,26 @@ protected:
         fs::remove_all(folder);
         fs::create_directories(folder);
         fs::current_path(folder);
-        write("film.mp4", "the older film");
+        writeFile("film.mp4", "the older film");
         fs::copy_file(fixture("red.mp4"), "red.mp4");
         fs::create_symlink("red.mp4", "link.mp4");
         fs::create_directory("folder.mp4");
-        write("text.mp4", "This is no film.");
+        writeFile("text.mp4", "This is no film.");
 
         const std::string whole = contentOf(fixture("header_first.mp4"));
-        write("half.mp4", whole.substr(0, whole.size() / 2));
+        writeFile("half.mp4", whole.substr(0, whole.size() / 2));
         std::string damaged = whole;
         std::fill_n(damaged.begin() + long(whole.size()) * 4 / 10, whole.size() * 3 / 10, '\0');
-        write("damaged.mp4", damaged);
+        writeFile("damaged.mp4", damaged);
         std::string foreign = whole;
         foreign.replace(foreign.find("avc1", foreign.find("stsd")), 4, "av01");
-        write("foreign.mp4", foreign);
+        writeFile("foreign.mp4", foreign);
         std::string endless = contentOf(fixture("bframes.mkv"));
         const std::string length = "\x44\x89\x88";  // a double follows
         endless.replace(endless.find(length) + length.size(), 2, "\x41\xff");
-        write("endless.mkv", endless);
+        writeFile("endless.mkv", endless);
         const std::string sound = contentOf(fixture("sound.flac"));
-        write("half.flac", sound.substr(0, sound.size() / 2));
+        writeFile("half.flac", sound.substr(0, sound.size() / 2));
     }
     ~ExportFailures() override { fs::current_path("/"); }
 

@@ -13,9 +13,10 @@
 #include <csignal>
 #include <cstdlib>
 #include <filesystem>
-#include <fstream>
 #include <random>
 #include <thread>
+
+#include "tests/support/FileContent.h"
 
 namespace fs = std::filesystem;
 
@@ -44,11 +45,6 @@ int setting(const char* name, int otherwise) {
     return text ? std::atoi(text) : otherwise;
 }
 
-std::string readFile(const std::string& path) {
-    std::ifstream in(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(in), {}};
-}
-
 // Where a process finds its copies; those that it fails with stay there.
 fs::path copiesOf(pid_t process) {
     return fs::temp_directory_path() / ("damaged" + std::to_string(process));
@@ -74,10 +70,9 @@ int countFailures() {
         Paths copies;
         for (size_t i = 0; i < files.size(); ++i) {
             const bool damaged = files[i] == files[size_t(current) % files.size()];
-            const std::string content = readFile(files[i]);
-            copies.push_back(folder / fs::path(files[i]).filename());
-            std::ofstream(copies.back(), std::ios::binary)
-                << (damaged ? damage(content, unsigned(current)) : content);
+            const std::string content = contentOf(files[i]);
+            copies.push_back(writeFile(folder / fs::path(files[i]).filename(),
+                                       damaged ? damage(content, unsigned(current)) : content));
         }
         open(copies);
         EXPECT_LT(memoryPeak(), kMostMemory);

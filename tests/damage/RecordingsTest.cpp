@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
-#include <fstream>
 
 #include "tests/damage/Damage.h"
+#include "tests/support/FileContent.h"
 #include "tests/support/MediaFile.h"
 #include "tests/support/RecordedPackets.h"
 #include "tests/support/TemporaryFile.h"
@@ -24,11 +24,6 @@ Paths interruptedRecording() {
     std::filesystem::copy(movie, left[0]);
     std::filesystem::copy(meta, left[1]);
     return left;
-}
-
-std::string contentOf(const std::string& path) {
-    std::ifstream in(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(in), {}};
 }
 
 }  // namespace

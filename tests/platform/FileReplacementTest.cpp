@@ -4,29 +4,20 @@
 
 #include <cerrno>
 #include <csignal>
-#include <fstream>
 
+#include "tests/support/FileContent.h"
 #include "tests/support/TemporaryFile.h"
 
 namespace fs = std::filesystem;
 
 namespace {
 
-std::string content(const std::string& path) {
-    std::ifstream file(path);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
-
-void write(const std::string& path, const std::string& text) {
-    std::ofstream(path) << text;
-}
-
 class FileReplacement : public testing::Test {
 protected:
     FileReplacement() {
         fs::remove_all(folder);
         fs::create_directories(folder);
-        write(path, "old");
+        writeFile(path, "old");
     }
     long countFiles() const { return std::distance(fs::directory_iterator(folder), {}); }
 
@@ -42,13 +33,13 @@ TEST_F(FileReplacement, ComesCompleteOrNotAtAll) {
             platform::FileReplacement file(path);
             ASSERT_EQ(file.create(), 0);
             EXPECT_EQ(fs::path(file.partPath()).extension(), ".mp4");
-            write(file.partPath(), "new");
-            EXPECT_EQ(content(path), "old");
+            writeFile(file.partPath(), "new");
+            EXPECT_EQ(contentOf(path), "old");
             if (finished) {
                 EXPECT_EQ(file.finish(), 0);
             }
         }
-        EXPECT_EQ(content(path), finished ? "new" : "old");
+        EXPECT_EQ(contentOf(path), finished ? "new" : "old");
         EXPECT_EQ(countFiles(), 1);
     }
 }
@@ -59,10 +50,10 @@ TEST_F(FileReplacement, FollowsLinksAndWritesPipesThemselves) {
     fs::create_symlink(path, link);
     platform::FileReplacement file(link);
     ASSERT_EQ(file.create(), 0);
-    write(file.partPath(), "new");
+    writeFile(file.partPath(), "new");
     ASSERT_EQ(file.finish(), 0);
     EXPECT_TRUE(fs::is_symlink(link));
-    EXPECT_EQ(content(path), "new");
+    EXPECT_EQ(contentOf(path), "new");
 
     platform::FileReplacement device("/dev/null");
     EXPECT_EQ(device.create(), 0);

@@ -6,10 +6,10 @@
 
 #include <cmath>
 #include <filesystem>
-#include <fstream>
 #include <iterator>
 #include <random>
 
+#include "tests/support/FileContent.h"
 #include "tests/support/Fixtures.h"
 
 namespace platform {
@@ -52,15 +52,6 @@ double meanDifference(const Image& a, const Image& b) {
     return sum / double(a.rgba.size());
 }
 
-std::string readAll(const std::string& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
-
-void writeAll(const std::string& path, const std::string& content) {
-    std::ofstream(path, std::ios::binary) << content;
-}
-
 TEST_F(ImageFileTest, WrittenPicturesComeBack) {
     const Image transparent = makePicture(60, 40, true);
     ASSERT_TRUE(writePng(path("a.png"), transparent));
@@ -100,7 +91,7 @@ TEST_F(ImageFileTest, ReducedPicturesAreLargeEnough) {
 
 TEST_F(ImageFileTest, ExifSaysHowToHoldAPhoto) {
     ASSERT_TRUE(writeJpeg(path("photo.jpg"), makePicture(80, 60, false)));
-    const std::string jpeg = readAll(path("photo.jpg"));
+    const std::string jpeg = contentOf(path("photo.jpg"));
     constexpr struct {
         int turns;
         bool mirrored;
@@ -115,7 +106,7 @@ TEST_F(ImageFileTest, ExifSaysHowToHoldAPhoto) {
             29);
         exif += char(tag);
         exif += std::string(6, '\0');
-        writeAll(path("turned.jpg"), jpeg.substr(0, 2) + exif + jpeg.substr(2));
+        writeFile(path("turned.jpg"), jpeg.substr(0, 2) + exif + jpeg.substr(2));
         const auto info = readImageInfo(path("turned.jpg"));
         ASSERT_TRUE(info);
         EXPECT_EQ(info->width, 80);
@@ -131,7 +122,7 @@ TEST_F(ImageFileTest, FindsNotesBehindThePicture) {
     std::minstd_rand random;
     for (uint8_t& value : noise.rgba) value |= random() & 0x7F;
     ASSERT_TRUE(writePng(path("large.png"), noise));
-    std::string png = readAll(path("large.png"));
+    std::string png = contentOf(path("large.png"));
     ASSERT_GT(png.size(), 600000U);
     const std::string note(
         "\0\0\0\x1A"
@@ -139,7 +130,7 @@ TEST_F(ImageFileTest, FindsNotesBehindThePicture) {
         "crc.",
         38);
     png.insert(png.size() - 12, note);
-    writeAll(path("large.png"), png);
+    writeFile(path("large.png"), png);
     const auto info = readImageInfo(path("large.png"));
     ASSERT_TRUE(info);
     EXPECT_EQ(info->width, 900);
@@ -156,7 +147,7 @@ TEST_F(ImageFileTest, ReadsWebp) {
     const Image opaque = makePicture(64, 48, false);
     uint8_t* data = nullptr;
     const size_t size = WebPEncodeLosslessRGBA(opaque.rgba.data(), 64, 48, 64 * 4, &data);
-    writeAll(path("a.webp"), std::string(reinterpret_cast<char*>(data), size));
+    writeFile(path("a.webp"), std::string(reinterpret_cast<char*>(data), size));
     WebPFree(data);
     EXPECT_EQ(readImage(path("a.webp"))->rgba, opaque.rgba);
     EXPECT_EQ(readImage(path("a.webp"), 2)->width, 32);
@@ -198,10 +189,10 @@ TEST_F(ImageFileTest, ReadsHeicWithoutTurningIt) {
 TEST_F(ImageFileTest, BrokenFilesGiveNothing) {
     EXPECT_FALSE(readImage(path("missing.jpg")));
     EXPECT_FALSE(readImageInfo(path("")));  // a folder
-    writeAll(path("text.png"), "no picture at all");
+    writeFile(path("text.png"), "no picture at all");
     EXPECT_FALSE(readImageInfo(path("text.png")));
     ASSERT_TRUE(writePng(path("a.png"), makePicture(60, 40, false)));
-    writeAll(path("cut.png"), readAll(path("a.png")).substr(0, 100));
+    writeFile(path("cut.png"), contentOf(path("a.png")).substr(0, 100));
     EXPECT_FALSE(readImage(path("cut.png")));
     std::filesystem::resize_file(path("a.png"), uintmax_t(1) << 40);  // more than any memory
     EXPECT_FALSE(readImage(path("a.png")));

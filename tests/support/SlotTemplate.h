@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "tests/support/FileContent.h"
 #include "tests/support/SceneWriter.h"
 
 // Writes the files of template folders.
@@ -42,10 +43,5 @@ inline std::string writeSlotText(const std::string& path, const std::string& tex
                         << text << R"(", "font_size": 120, "apply_fill": true, "bold": true,
         "fill_color": [255, 255, 255], "stroke_color": [255, 0, 0], "stroke_width": 4}])"
                         << more << "}";
-    return path;
-}
-
-inline std::string writeFile(const std::string& path, const std::string& content) {
-    std::ofstream(path) << content;
     return path;
 }

@@ -1,4 +1,5 @@
 #include "kestrom/templates/VideoCollage.h"
+#include "tests/support/FileContent.h"
 #include "tests/support/PIPFile.h"
 #include "tests/templates/TemplatePictures.h"
 
@@ -11,11 +12,9 @@ using Color = PIPFile::Color;
 constexpr Color kRed{255, 0, 0, 255}, kGreen{0, 255, 0, 255}, kBlue{0, 0, 255, 255},
     kWhite{255, 255, 255, 255}, kBlack{0, 0, 0, 255}, kGrey{90, 90, 90, 255};
 
-std::string writeFile(const std::string& content) {
+std::string write(const std::string& content) {
     static int count = 0;
-    const std::string path = temporaryFile("collage" + std::to_string(++count));
-    std::ofstream(path, std::ios::binary) << content;
-    return path;
+    return writeFile(temporaryFile("collage" + std::to_string(++count)), content);
 }
 
 // Four equal boxes, in the order upper left, upper right, lower left, lower right.
@@ -60,7 +59,7 @@ struct Seen {
 };
 
 TEST_F(CollageTest, ShowsAndPicksBoxes) {
-    collage.setCollageData(writeFile(kFour), false);
+    collage.setCollageData(write(kFour), false);
     collage.setFloatVal("borderwidth", 0.1);
     collage.setFloatVal("roundradius", 2);  // as 1: round ends
     collage.setIntVal("bgmode", 1);
@@ -90,7 +89,7 @@ TEST_F(CollageTest, ShowsAndPicksBoxes) {
 }
 
 TEST_F(CollageTest, ShowsAndPicksPlacesOfATemplate) {
-    collage.setCollageData(writeFile(PIPFile::twoHoles().content()), true);
+    collage.setCollageData(write(PIPFile::twoHoles().content()), true);
     collage.setScale(0, {3, 3});
     render({kGreen, kBlue}, {256, 256});
     for (const Seen& seen : {Seen{{0, 0}, -1, kGrey},
@@ -108,7 +107,7 @@ TEST_F(CollageTest, ShowsAndPicksPlacesOfATemplate) {
 
 TEST_F(CollageTest, OutlinesTheChosenSlot) {
     for (const bool layers : {false, true}) {
-        collage.setCollageData(writeFile(layers ? PIPFile::twoHoles().content() : kFour), layers);
+        collage.setCollageData(write(layers ? PIPFile::twoHoles().content() : kFour), layers);
         collage.setIntVal("hlslot", 1);
         collage.setVec4Val("hlcolor", {1, 0, 1, 1});
         collage.setFloatVal("hlwidth", 0.1);
@@ -128,7 +127,7 @@ TEST_F(CollageTest, GivesItsGpuObjectsBack) {
     };
     size_t counts[2];
     for (size_t& now : counts) {
-        collage.setCollageData(writeFile(PIPFile::twoHoles().content()), true);
+        collage.setCollageData(write(PIPFile::twoHoles().content()), true);
         render({kGreen, kGreen});
         collage.deleteGpuResource(&graphic);
         now = count();
@@ -148,22 +147,22 @@ TEST(CollageData, RefusesWhatHasNoSlots) {
          {std::string("/nowhere"), threeOfFour, std::string("width: 5 height: 5 box_count: 0"),
           std::string("width: 0 height: 5 box_count: 1 box: 1 1 1 1"),
           std::string("width: 5 height: 5 box_count: 1 box: 1 1 -1 1")})
-        EXPECT_FALSE(CollageData::loadBoxes(writeFile(text))) << text;
+        EXPECT_FALSE(CollageData::loadBoxes(write(text))) << text;
 
     const std::string sound = PIPFile::twoHoles().content();
-    EXPECT_TRUE(CollageData::loadLayers(writeFile(sound)));
-    EXPECT_FALSE(CollageData::loadLayers(writeFile(sound.substr(0, sound.size() - 1))));
-    EXPECT_FALSE(CollageData::loadLayers(writeFile("")));
+    EXPECT_TRUE(CollageData::loadLayers(write(sound)));
+    EXPECT_FALSE(CollageData::loadLayers(write(sound.substr(0, sound.size() - 1))));
+    EXPECT_FALSE(CollageData::loadLayers(write("")));
     const auto white = [](int, int) { return kWhite; };
     for (const auto& box : {std::array<float, 4>{0, 0, 0, 1}, {0.5f, 0, 0.2f, 1}, {NAN, 0, 1, 1}})
         EXPECT_FALSE(
-            CollageData::loadLayers(writeFile(PIPFile(8, 8).layer(2, box, 8, 8, white).content())));
+            CollageData::loadLayers(write(PIPFile(8, 8).layer(2, box, 8, 8, white).content())));
 
     // A decoration that can't be shown is no reason to show no clips.
-    const auto rest = CollageData::loadLayers(writeFile(PIPFile(8, 8)
-                                                            .layer(1, {0, 0, 1, 1}, 0, 0, white)
-                                                            .layer(2, {0, 0, 1, 1}, 8, 8, white)
-                                                            .content()));
+    const auto rest = CollageData::loadLayers(write(PIPFile(8, 8)
+                                                        .layer(1, {0, 0, 1, 1}, 0, 0, white)
+                                                        .layer(2, {0, 0, 1, 1}, 8, 8, white)
+                                                        .content()));
     ASSERT_TRUE(rest);
     EXPECT_EQ(rest->layers.size(), 1U);
 }

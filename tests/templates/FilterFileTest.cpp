@@ -1,10 +1,10 @@
 #include <cmath>
 #include <filesystem>
-#include <fstream>
 
 #include "kestrom/templates/ImageFilterDataCache.h"
 #include "kestrom/templates/VideoEngine1ImageFilterEffect.h"
 #include "tests/effects/EffectPictures.h"
+#include "tests/support/FileContent.h"
 #include "tests/support/TemporaryFile.h"
 
 using namespace duzevuzuve;
@@ -14,9 +14,7 @@ namespace {
 
 std::string write(const std::string& text) {
     static int count = 0;
-    const std::string path = temporaryFile("look" + std::to_string(++count));
-    std::ofstream(path) << text;
-    return path;
+    return writeFile(temporaryFile("look" + std::to_string(++count)), text);
 }
 
 std::string onePass(const std::string& vertex, const std::string& blend = "") {

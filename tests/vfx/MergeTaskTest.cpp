@@ -4,18 +4,13 @@
 #include <sys/stat.h>
 
 #include <fstream>
-#include <iterator>
 
+#include "tests/support/FileContent.h"
 #include "tests/support/TemporaryFile.h"
 
 using namespace Vlm;
 
 namespace {
-
-std::string contentOf(const std::string& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
 
 class Merge : public testing::Test {
 protected:
