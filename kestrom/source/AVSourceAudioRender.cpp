@@ -12,6 +12,9 @@ namespace {
 // Times in a file are this inexact without a gap or an overlap in its sound.
 constexpr int64_t kJitterUs = 20000;
 
+// How much sound is taken along from beyond a join, whose place in the film isn't that of a sample.
+constexpr int64_t kJoinRoomUs = 100;
+
 // Shows the frame fewer samples of the data it holds.
 void cutSamples(AVFrame* frame, int head, int tail) {
     const auto format = static_cast<AVSampleFormat>(frame->format);
@@ -159,13 +162,14 @@ void AVSourceAudioRender::onDecodedDataRecvCB(AVFrame* frame) {
 }
 
 bool AVSourceAudioRender::cutToPlace(AVFrame* frame) {
-    int64_t start = ptsInfo_.getAvailStartRawPts(wrapsTaken_);
+    const SourceAudioRender::Joins joins = parent_.getJoins();
+    int64_t start = ptsInfo_.getAvailStartRawPts(wrapsTaken_) - (joins.start ? kJoinRoomUs : 0);
+    const int64_t end = ptsInfo_.getAvailEndRawPts() + (joins.end ? kJoinRoomUs : 0);
     const int64_t due = run_ ? dueTime(*run_) : start;
     if (frame->pts == AV_NOPTS_VALUE) frame->pts = due;
     const bool goesOn = std::abs(frame->pts - due) <= kJitterUs;
     if (run_ && !goesOn) start = due;
 
-    // Where one clip ends within a frame and the next one goes on, no sample is lost or doubled.
     const int rate = decodedFormat_.sampleRate;
     const auto samplesBefore = [&](int64_t time) {
         const int64_t us = std::max<int64_t>(time - frame->pts, 0);
@@ -173,8 +177,7 @@ bool AVSourceAudioRender::cutToPlace(AVFrame* frame) {
                                  frame->nb_samples);
     };
     const int head = static_cast<int>(samplesBefore(start));
-    const int tail =
-        frame->nb_samples - static_cast<int>(samplesBefore(ptsInfo_.getAvailEndRawPts()));
+    const int tail = frame->nb_samples - static_cast<int>(samplesBefore(end));
     if (head + tail >= frame->nb_samples) return false;
     if (!goesOn) endRun(shortFade());
     if (head + tail > 0) {
@@ -192,7 +195,9 @@ int64_t AVSourceAudioRender::dueTime(const Run& run) const {
 
 void AVSourceAudioRender::beginRun(int64_t start) {
     run_ = Run{start};
-    runTime_ = ptsInfo_.getStreamPtsFromRawPts(wrapsTaken_, start);
+    const int64_t beforeClip = ptsInfo_.settings.get().trimRange.getStartUs() - start;
+    runTime_ =
+        ptsInfo_.getStreamPtsFromRawPts(wrapsTaken_, start) - std::max<int64_t>(beforeClip, 0);
     if (curveSpeed_) curveSpeed_->seekToRawPtsUs(start);
     ramper_.reBeginRamper(fadeIn());
 }

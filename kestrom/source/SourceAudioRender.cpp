@@ -16,12 +16,10 @@ int playedSamples(const SourceAudioRenderTarget& target, int64_t start, int64_t 
     return int(std::max<int64_t>(end - start, 0) * target.getFormat().sampleRate / AV_TIME_BASE);
 }
 
-// A clip may end before its media.
-void silenceAfter(int64_t end, int64_t start, SourceAudioRenderTarget& target) {
-    const int played = playedSamples(target, start, end);
+void silence(SourceAudioRenderTarget& target, int from, int to) {
     const AVSampleAttributes& format = target.getFormat();
-    av_samples_set_silence(target.getFrameExtentData(), played, target.getSampleCount() - played,
-                           format.channels, static_cast<AVSampleFormat>(format.format));
+    av_samples_set_silence(target.getFrameExtentData(), from, to - from, format.channels,
+                           static_cast<AVSampleFormat>(format.format));
 }
 
 // Gains are linear in time: from 0 where a fade-in starts to 1 at its end, and the other way round.
@@ -63,14 +61,17 @@ void SourceAudioRender::updateAudioTargetWithFadeAndVolume(const PlayPoint& poin
     AVTimeRange fadeOut = fadeOutRange_;
     lock.unlock();
     constexpr int64_t kSoftEnd = 5000;  // against clicks
-    const int64_t end = fadeOut.getEndUs();
-    const bool breaks = !getJoins().end;
-    if (breaks) fadeOut.setRange(std::min(fadeOut.getStartUs(), end - kSoftEnd), end);
+    const int64_t start = point.getPtsUs(), end = fadeOut.getEndUs();
+    const Joins joins = getJoins();
+    if (!joins.end) fadeOut.setRange(std::min(fadeOut.getStartUs(), end - kSoftEnd), end);
 
     adjustVolume(volume, target);
-    fadeTarget(Fade::kIn, fadeIn, point.getPtsUs(), target);
-    fadeTarget(Fade::kOut, fadeOut, point.getPtsUs(), target);
-    if (breaks) silenceAfter(end, point.getPtsUs(), target);
+    fadeTarget(Fade::kIn, fadeIn, start, target);
+    fadeTarget(Fade::kOut, fadeOut, start, target);
+    // A clip may end before its media, and joined clips bring some samples too many: the last one
+    // of the first clip and the first one of the second are neighbours.
+    silence(target, playedSamples(target, start, end), target.getSampleCount());
+    if (joins.start) silence(target, 0, playedSamples(target, start, fadeIn.getStartUs()));
 }
 
 void SourceAudioRender::adjustVolume(float volume, SourceAudioRenderTarget& target) {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "tests/support/Fixtures.h"
+#include "tests/support/MadeMedia.h"
 #include "tests/timeline/TimelineSound.h"
 
 namespace duzevuzuve {
@@ -113,6 +114,19 @@ TEST_F(TimelineSoundTest, SplitsLeaveTheSoundWhole) {
     mixFrom(0);
     EXPECT_LT(peakAt(0.4), 0.03);
     EXPECT_GT(peakAt(0.55), 0.08);
+}
+
+// The media has samples at other times than the film: a cut lies between those of either.
+TEST_F(TimelineSoundTest, SplitsLeaveConvertedSoundWhole) {
+    const std::string tone = makeMedia("tone.wav", "-f lavfi -i sine=440:r=48000 -t 2.5");
+    const auto track = timeline->insertAudioTrack(-1);
+    ASSERT_TRUE(track->insertClip(tone, -1, 0, 2500000));
+    mixFrom(0);
+    const std::vector<float> whole = sound;
+    for (int i = 8; i > 0; --i) ASSERT_TRUE(track->splitClip(0, i * 251370));
+    mixFrom(0);
+    ASSERT_EQ(sound.size(), whole.size());
+    for (size_t i = kRate / 5; i < whole.size(); ++i) ASSERT_NEAR(sound[i], whole[i], 0.01) << i;
 }
 
 }  // namespace
