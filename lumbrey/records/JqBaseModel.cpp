@@ -1,5 +1,7 @@
 #include "lumbrey/records/JqBaseModel.h"
 
+#include <syslog.h>
+
 #include "lumbrey/records/Fields.h"
 
 namespace lumbrey {
@@ -53,10 +55,11 @@ std::string archive(const JqBaseModel& record) {
 
 bool unarchive(const std::string& text, JqBaseModel& record, const TextChange& change) {
     Json::Value archive;
-    parse(text, archive);
+    const bool isWhole = parse(text, archive);
     if (!archive.isObject() || !archive["objects"].isArray()) return false;
     Json::Value& objects = archive["objects"];
     if (objects.empty() || !objects[0].isObject()) return false;
+    if (!isWhole) syslog(LOG_WARNING, "archive: damaged, and read as far as possible");
     if (change) changeTexts(objects, change);
     ObjectReader(objects).fill(record, objects[0]);
     return true;
