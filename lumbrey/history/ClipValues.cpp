@@ -218,7 +218,8 @@ Values background() {
                  if (record.clipBKType == Item::kBlurredClip) blur();
                  if (record.clipBKType == Item::kPicture) picture();
                  item.clipBKType = record.clipBKType;
-             }}};
+             }},
+            {&Record::bKClipBlurflag, &Item::bKClipBlurflag}};
 }
 
 Values length() {

@@ -53,7 +53,7 @@ namespace {
 // went from the main track into the picture is placed in another way there.
 const Values& keptValues() {
     static const Values values =
-        file() + place() + trims() + trackTimes() +
+        file() + place() + trims() + trackTimes() + background() +
         Values{{&Record::text, &JqPlayerClip::clipText, &JqPlayerClip::setClipText},
                {&Record::musicName, &JqPlayerClip::musicName},
                {&Record::mediaOriginalDuration, &JqPlayerClip::minDuration,

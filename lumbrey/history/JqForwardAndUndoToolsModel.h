@@ -115,6 +115,7 @@ struct JqForwardAndUndoToolsModel {
     Color bKClolr;
     std::string bKImageFilePath;
     double bKImageBlurValue = 0, bKBlurValue = 0;
+    bool bKClipBlurflag = false;
     std::string eEffectPath;
     double power = 0;
     double contrastAdjustVal = 0, luminanceAdjustVal = 0, saturationAdjustVal = 0;
@@ -168,6 +169,7 @@ struct JqForwardAndUndoToolsModel {
     int timelineType = 0, themeDraw = 0;   // how the theme was applied
     std::vector<Record> musicArray;        // the theme's and the user's
     std::vector<Clip> themeReplacedArray;  // the user's that the theme took the place of
+    std::vector<int> themeReplacedPlaces;  // the clips that its transitions belong to
     // The transitions, the clips of the main track that they follow, and how long they take.
     std::vector<Clip> transitionObjArray;
     std::vector<int> transitionIndexArray;
@@ -179,6 +181,9 @@ struct JqForwardAndUndoToolsModel {
     std::vector<Times> themeTimes, overlayTimes;
     // The header and tail that the theme then had, as the user changed them.
     std::vector<std::shared_ptr<JqPlayerClip>> themeClipArray;
+    // Lengths, places and backgrounds of the clips, which some themes change each time that they
+    // are applied.
+    std::vector<Record> dressedClipArray;
     // The clips that show no look of the theme: the user chose another one after the theme.
     std::vector<std::shared_ptr<JqPlayerClip>> ownLookArray;
 

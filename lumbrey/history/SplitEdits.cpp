@@ -30,18 +30,24 @@ Values ofOtherHalf() {
              }}};
 }
 
-// Whether these are two halves: the host tells of a cut before it knows whether it can be made. On
-// the main track all clips touch.
+// Whether these two were one item that has its place over the clips, or a sound.
 bool areHalves(const Clip& first, const Clip& second) {
-    if (!first || !second || first->clipFilePath() != second->clipFilePath()) return false;
     constexpr double kRounding = 0.05;
-    const double gap = first->isOnMainTrack() ? second->clipTrimin() - first->clipTrimout()
-                                              : second->clipInTrackIn() - first->clipInTrackOut();
-    return std::abs(gap) < kRounding;
+    return first && second && first->clipFilePath() == second->clipFilePath() &&
+           std::abs(second->clipInTrackIn() - first->clipInTrackOut()) < kRounding;
 }
 
 Clip secondHalf(const Record& undo, const Film& film) {
     return JqFilm::getClipFromArray(placeOf(undo, film) + 1, itemsOfKind(film, undo.eType));
+}
+
+// The host tells of a cut before it knows whether it can be made.
+bool wasMade(const Record& undo, const Film& film) {
+    const Clip first = itemOf(undo, film);
+    if (first && first->isOnMainTrack()) return int(film.videoArray.size()) > undo.mainTrackCount;
+    // Two halves may be of an earlier cut, where this one was refused.
+    return areHalves(first, secondHalf(undo, film)) &&
+           first->clipInTrackOut() < undo.endTimeOfTrack;
 }
 
 // Undo takes the second half away and gives the first one the whole: records of earlier edits know
@@ -56,12 +62,8 @@ Edit split(std::function<void(Record&, const Clip&, Film&)> note) {
                 if (note) note(record, clip, film);
             },
             [](Record& redo, const Record& undo, Film& film) {
+                if (!wasMade(undo, film)) return;
                 const Clip first = itemOf(undo, film), goes = secondHalf(undo, film);
-                if (!areHalves(first, goes)) return;
-                // These may be of an earlier cut, where this one was refused.
-                if (first->isOnMainTrack() ? first->clipTrimout() >= undo.lmsRightTrim
-                                           : first->clipInTrackOut() >= undo.endTimeOfTrack)
-                    return;
                 notePlace(redo, goes, film);
                 redo.deleteMediaObj = goes;
                 noteItem(*redo.modelArray.emplace_back(std::make_shared<Record>()), goes, film);

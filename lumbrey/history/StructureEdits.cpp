@@ -31,6 +31,8 @@ void leaveOut(const Record& added, Record& record) {
     const int count = int(added.applyToAllArray.size());
     if (record.mainTrackCount != added.mainTrackCount) return;
     record.mainTrackCount -= count;
+    for (int& place : record.themeReplacedPlaces)
+        if (place >= first + count) place -= count;
     for (size_t i = record.transitionIndexArray.size(); i-- > 0;) {
         int& place = record.transitionIndexArray[i];
         if (place >= first + count) {

@@ -80,7 +80,6 @@ Edit themeTexts() {
 }
 
 void noteMusic(Record& record, const Film& film) {
-    record.themeReplacedArray = film.themeReplacedArray;
     for (const Clip& item : film.musicArray)
         noteItem(*record.musicArray.emplace_back(std::make_shared<Record>()), item, film);
 }
@@ -88,7 +87,6 @@ void noteMusic(Record& record, const Film& film) {
 void bringBackMusic(const Record& record, Film& film) {
     for (const Clip& shown : Clips(film.musicArray)) film.removeClip(shown);
     for (const auto& item : record.musicArray) putBack(*item, film);
-    film.themeReplacedArray = record.themeReplacedArray;
 }
 
 // A theme came, or went. The host applies the one that was there, or removes it. Then the film gets

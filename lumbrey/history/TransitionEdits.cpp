@@ -61,6 +61,26 @@ void insert(const Clip& transition, int index, Film& film) {
     film.initTransEngineWithClip(transition, index);
 }
 
+// Whether the theme changes the clips themselves.
+bool dressesClips(const Film& film) {
+    return film.themeModel &&
+           (film.timelineType == Film::kFixedLengths || film.timelineType == Film::kBeatSync ||
+            film.themeModel->backgroundColor != 0);
+}
+
+Values dress() {
+    using Item = JqPlayerClip;
+    return Values{{&Record::startTimeOfTrack, &Item::inClipTrackIn},
+                  {&Record::endTimeOfTrack, &Item::inClipTrackOut}} +
+           length() + trims() + place() + background();
+}
+
+void bringBackDress(const Record& record, const Film& film) {
+    for (const auto& kept : record.dressedClipArray)
+        if (film.findIndexClipInArray(kept->deleteMediaObj) >= 0)
+            for (const Value& value : dress()) value.bringBack(*kept, *kept->deleteMediaObj);
+}
+
 // One transition came, went, was exchanged, or takes another time; or all of them did.
 Edit transitions() {
     const auto bringBack = [](Record& record, Record&, Film& film) {
@@ -101,16 +121,27 @@ void noteFollowers(Record& record, const Film& film) {
         record.transitionIndexArray.push_back(transition->clipTransitionIndex);
         record.transitionDurations.push_back(transition->transitionDuration.value_or(0));
     }
+    record.themeReplacedArray = film.themeReplacedArray;
+    for (const Clip& item : film.themeReplacedArray)
+        record.themeReplacedPlaces.push_back(item->clipTransitionIndex);
     record.themeTimes = timesOf(film.themeHTTextArray);
     record.mainTrackCount = int(film.videoArray.size());
     for (const Clip& clip : film.themeHeadandTailArray)
         record.themeClipArray.push_back(clip->copy());
     record.ownLookArray = film.findOwnLooks();
+    if (!dressesClips(film)) return;
+    for (const Clip& clip : film.videoArray) {
+        Record& kept = *record.dressedClipArray.emplace_back(std::make_shared<Record>());
+        kept.deleteMediaObj = clip;
+        for (const Value& value : dress()) value.note(kept, *clip);
+    }
 }
 
 void reloadTheme(const Record& record, Film& film) {
     for (const Clip& shown : Clips(film.transitionArray)) film.removeTransitionClip(shown);
+    bringBackDress(record, film);  // the theme asks for the slots that the clips were in
     film.reloadCurrentTheme(film.themePath, true);
+    bringBackDress(record, film);
     film.replaceThemeClips(record.themeClipArray);
 }
 
@@ -144,6 +175,13 @@ void bringBackFollowers(const Record& record, Film& film, bool hasTrackChanged) 
             film.adjustTransitionDuration(record.transitionDurations[i], shown);
     }
     film.transitionArray = inOrder;
+    film.themeReplacedArray = record.themeReplacedArray;
+    for (size_t i = 0; i < record.themeReplacedPlaces.size(); ++i) {
+        const int place = record.themeReplacedPlaces[i];
+        const Clip before = Film::getClipFromArray(place, film.mainTrackVideoArray());
+        record.themeReplacedArray[i]->clipTransitionIndex = place;
+        record.themeReplacedArray[i]->preUUID = before ? before->clipUUID() : -1;
+    }
     bringBackTimes(record.themeTimes, film.themeHTTextArray);
 }
 

@@ -636,6 +636,33 @@ TEST(History, BringsBackAThemeAsTheUserHadIt) {
         }
 }
 
+// Each time that this one is applied, it gives the clips other lengths and backgrounds.
+TEST(History, BringsBackClipsAsAThemeMadeThem) {
+    EditedFilm f;
+    f.film.addTransition(EditedFilm::join("other"), 1);
+    f.film.addThemeTimeline(
+        writeTheme(temporaryFile("fixed"),
+                   R"(, "clip_duration": [1000, 1500, 700], "backgroundColor": 3)"),
+        {}, {}, JqPlayerManager::kFixedLengths);
+    f.film.videoArray[2]->setBkColor(lumbrey::Color{1, 0, 0, 1});
+    const std::string start = f.archive();
+    const Row rows[] = {onThemed(added(Type::ClipAddClip, Kind::kImage)),
+                        onThemed(removed(Type::ClipDelete, clip)),
+                        onThemed(told(Type::ClipSplit2, clip, [](EditedFilm& f, const Clip& item) {
+                            f.film.splitVideoClip(middle(item), item);
+                        }))};
+    for (const Row& row : rows) {
+        SCOPED_TRACE("kind " + std::to_string(row.type));
+        row.edit(f);
+        const std::string edited = f.archive();
+        f.undo();
+        EXPECT_EQ(difference(start, f.archive()), "");
+        f.redo();
+        EXPECT_EQ(difference(edited, f.archive()), "");
+        f.undo();
+    }
+}
+
 // The second half has to open the file anew.
 TEST(History, BringsBackACutOfAFileThatIsGone) {
     for (const int kind : {Kind::kVideo, Kind::kMusic}) {
