@@ -33,8 +33,8 @@ class AudioInputQueue::Input {
 public:
     virtual ~Input() = default;
     // Takes up to so many frames that are there already, none when they are fewer than `least`, and
-    // tells how long ago the first one was heard (us). Negative when no more will come.
-    virtual int read(int16_t* samples, int frames, int least, int64_t& age) = 0;
+    // tells when the first one was heard. Negative when no more will come.
+    virtual int read(int16_t* samples, int frames, int least, int64_t& time) = 0;
     // By how much its clock may be ahead of ours.
     virtual double fastest() const { return 1; }
 };
@@ -55,12 +55,12 @@ public:
         if (pcm_) snd_pcm_close(pcm_);
     }
 
-    int read(int16_t* samples, int frames, int least, int64_t& age) override {
+    int read(int16_t* samples, int frames, int least, int64_t& time) override {
         snd_pcm_sframes_t ready = 0, delay = 0;
         int status = snd_pcm_avail_delay(pcm_, &ready, &delay);
         if (status >= 0 && ready < least) return 0;
         if (status >= 0) {
-            age = std::max<int64_t>(delay, 0) * 1000000 / sampleRate_;
+            time = av_gettime_relative() - std::max<int64_t>(delay, 0) * 1000000 / sampleRate_;
             status = int(snd_pcm_readi(pcm_, samples, snd_pcm_uframes_t(frames)));
         }
         if (status >= 0) return status;
@@ -82,9 +82,9 @@ public:
     SourceInput(Source source, int sampleRate, int channels)
         : source_(std::move(source)), sampleRate_(sampleRate), channels_(channels) {}
 
-    int read(int16_t* samples, int frames, int, int64_t& age) override {
+    int read(int16_t* samples, int frames, int, int64_t& time) override {
         if (ended_) return -1;
-        age = av_gettime_relative() - start_ - taken_ * 1000000 / sampleRate_;
+        time = start_ + taken_ * 1000000 / sampleRate_;
         const int count = source_(samples, frames, sampleRate_, channels_);
         ended_ = count < frames;
         taken_ += count;
@@ -170,9 +170,10 @@ void AudioInputQueue::Recording::run() {
         int64_t waiting = heard();
         for (int count = 1; count > 0 && waiting >= least && !ended;
              taken += count, waiting -= count) {
-            int64_t age = 0;
-            count = input->read(samples.data(), int(std::min<int64_t>(waiting, piece)), least, age);
-            if (count > 0) received(samples.data(), count, av_gettime_relative() - age);
+            int64_t time = 0;
+            count =
+                input->read(samples.data(), int(std::min<int64_t>(waiting, piece)), least, time);
+            if (count > 0) received(samples.data(), count, time);
             if (count < 0) ended = last = true;
         }
         if (!last) std::this_thread::sleep_for(std::chrono::milliseconds(5));

@@ -9,6 +9,7 @@
 #include "platform/AudioSession.h"
 #include "tests/app/Host.h"
 #include "tests/support/MediaFile.h"
+#include "tests/support/Sleep.h"
 #include "tests/support/TemporaryFile.h"
 
 namespace {
@@ -53,7 +54,6 @@ protected:
         EXPECT_TRUE(UxAudioRecordDevice::validMovFile(temporaryFile(name))) << name;
         return MediaFile(temporaryFile(name)).seconds(AVMEDIA_TYPE_AUDIO);
     }
-    static void wait(int ms) { std::this_thread::sleep_for(std::chrono::milliseconds(ms)); }
 
     const std::shared_ptr<UxAudioRecordDevice> device = UxAudioRecordDevice::create();
     const std::shared_ptr<AVRecordDevListener> self{this, [](auto*) {}};
@@ -69,33 +69,33 @@ TEST_F(AudioRecordDeviceTest, RecordsWithoutThePauses) {
     EXPECT_FALSE(device->start(nullptr));
     EXPECT_FALSE(device->isStarted());
     ASSERT_TRUE(device->start(into("voice.m4a").get()));
-    wait(400);
+    double seconds = sleepMs(400);
     EXPECT_TRUE(device->isStarted());
     EXPECT_NEAR(device->getLatestAudioSample(true), 8000 / 32768.0 * 2 / M_PI, 0.03);
     EXPECT_EQ(device->getLatestAudioSample(false), 0);
     device->setVolume(false, 0);  // not the microphone's
-    wait(100);
+    seconds += sleepMs(100);
     EXPECT_GT(device->getLatestAudioSample(true), 0.1);
     device->pause();
     device->pause();
     EXPECT_TRUE(device->isPaused());
-    wait(700);
+    sleepMs(700);
     device->resume();
     EXPECT_FALSE(device->isPaused());
     device->setVolume(true, 0);
-    wait(500);
+    seconds += sleepMs(500);
     EXPECT_EQ(device->getLatestAudioSample(true), 0);
     device->close();
     EXPECT_FALSE(device->isStarted());
-    EXPECT_NEAR(recorded("voice.m4a"), 1, 0.1);
+    EXPECT_NEAR(recorded("voice.m4a"), seconds, 0.1);
     EXPECT_TRUE(errors.empty());
 }
 
 TEST_F(AudioRecordDeviceTest, ASecondStartFinishesTheFirstFile) {
     device->start(into("first.mov").get());
-    wait(300);
+    const double seconds = sleepMs(300);
     device->start(into("second.mov").get());
-    EXPECT_NEAR(recorded("first.mov"), 0.3, 0.1);
+    EXPECT_NEAR(recorded("first.mov"), seconds, 0.1);
     device->close();  // at once
     if (std::filesystem::exists(temporaryFile("second.mov"))) recorded("second.mov");
 }

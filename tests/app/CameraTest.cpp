@@ -11,6 +11,7 @@
 #include "platform/Device.h"
 #include "tests/app/Host.h"
 #include "tests/support/MediaFile.h"
+#include "tests/support/Sleep.h"
 #include "tests/support/TemporaryFile.h"
 #include "tests/support/Watched.h"
 
@@ -23,10 +24,6 @@ using namespace duzevuzuve;
 namespace {
 
 constexpr int kWidth = 320, kHeight = 240;
-
-void wait(int ms) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(ms));
-}
 
 // Encodes what the camera sees and hands it to a muxer.
 struct FilmedClip : VideoCapturerDelegate, VideoEncoderDelegate {
@@ -106,13 +103,14 @@ TEST_F(CameraTest, PlaysInStepWithTheSound) {
     const auto capturer = VideoCapturer::create(camera);
     ASSERT_TRUE(capturer);
     capturer->delegate = clip;
+    double seconds = 0;
     {
         AudioRecorder recorder(setting, clip->states, clip->muxer,
                                std::make_shared<IOSAudioCapture>(setting));
         recorder.startThread();
-        wait(100);
+        sleepMs(100);
         EXPECT_EQ(capturer->startCapturer(), "");
-        wait(3200);
+        seconds = sleepMs(3200);
         EXPECT_EQ(capturer->stopCapturer(), "");
         EXPECT_TRUE(clip->encoder->stopEncoder());
     }
@@ -121,7 +119,7 @@ TEST_F(CameraTest, PlaysInStepWithTheSound) {
     ASSERT_TRUE(MediaWriter::isValidMovFile(setting->file));
 
     const std::vector<float> sound = watched::sound(setting->file);
-    EXPECT_NEAR(double(sound.size()) / 44100, 3.2, 0.15);
+    EXPECT_NEAR(double(sound.size()) / 44100, seconds, 0.15);
     std::vector<double> beeps;
     for (double time = 0.05; time < 3; time += 0.01)
         if (watched::tone(sound, time, 1000) > 0.02 && (beeps.empty() || time > beeps.back() + 0.5))
@@ -129,7 +127,7 @@ TEST_F(CameraTest, PlaysInStepWithTheSound) {
     ASSERT_GE(beeps.size(), 2U);
     MediaFile file(setting->file);
     const auto pictures = file.decode(AVMEDIA_TYPE_VIDEO);
-    EXPECT_NEAR(double(pictures.size()), 96, 8);
+    EXPECT_NEAR(double(pictures.size()), 30 * seconds, 8);
     for (const AVFramePtr& picture : pictures) {
         const uint8_t* row = picture->data[0] + (kHeight - 8) * picture->linesize[0];
         int bright = 0;
@@ -157,7 +155,7 @@ TEST_F(CameraTest, ShowsThePictureUprightAndMirrorsTheUser) {
                    (bright(kIn, low) ? " low left" : "") + (bright(right, low) ? " low right" : "");
         }
         std::string wanted(const std::string& text) {
-            for (int i = 0; i < 200; ++i, wait(10)) {
+            for (int i = 0; i < 200; ++i, sleepMs(10)) {
                 std::lock_guard lock(mutex);
                 if (seen == text) return seen;
             }
@@ -209,8 +207,8 @@ TEST_F(CameraTest, ChangesWhileItRuns) {
     EXPECT_EQ(capturer->startCapturer(), "VideoCapturer::startCapture failed! is capturing!");
     const auto rate = [&] {
         counter->pictures = 0;
-        wait(500);
-        return counter->pictures * 2;
+        const double seconds = sleepMs(500);
+        return counter->pictures / seconds;
     };
     EXPECT_NEAR(rate(), 30, 6);
     EXPECT_EQ(capturer->adjustFrameRate(10), "");
@@ -222,7 +220,7 @@ TEST_F(CameraTest, ChangesWhileItRuns) {
     const int front = counter->color;
     EXPECT_EQ(capturer->switchCamera(), "");
     capturer->changeSessionPreset("AVCaptureSessionPreset640x480");
-    wait(250);
+    sleepMs(250);
     EXPECT_NE(counter->color, front);
     EXPECT_EQ(counter->width, 640);
 
@@ -233,10 +231,10 @@ TEST_F(CameraTest, ChangesWhileItRuns) {
         still = image;
         taken = true;
     });
-    for (int i = 0; i < 100 && !taken; ++i) wait(10);
+    for (int i = 0; i < 100 && !taken; ++i) sleepMs(10);
     ASSERT_EQ(still.width, 640);
     EXPECT_GT(still.rgba[(20 * 640 + 20) * 4], 170);
-    wait(250);
+    sleepMs(250);
     const auto shown = capturer->videoPreviewLayer->presentedPicture();
     ASSERT_TRUE(shown);
     EXPECT_EQ(shown->width, 100);
@@ -245,7 +243,7 @@ TEST_F(CameraTest, ChangesWhileItRuns) {
 
     // One picture is all that was wanted.
     capturer->imageCapture([&](const platform::Image&) { capturer->stopCapturer(); });
-    for (int i = 0; i < 100 && capturer->isCapturing(); ++i) wait(10);
+    for (int i = 0; i < 100 && capturer->isCapturing(); ++i) sleepMs(10);
     EXPECT_FALSE(capturer->isCapturing());
     EXPECT_EQ(capturer->startCapturer(), "");
     EXPECT_EQ(capturer->stopCapturer(), "");

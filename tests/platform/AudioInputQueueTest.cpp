@@ -8,6 +8,7 @@
 #include <mutex>
 #include <vector>
 
+#include "tests/support/Sleep.h"
 #include "tests/support/TemporaryFile.h"
 
 using platform::AudioInputQueue;
@@ -46,10 +47,6 @@ void expectCounting(const std::vector<int16_t>& samples) {
         ASSERT_EQ(samples[i], countUp(size_t(samples[i - 1]) + 1)) << i;
 }
 
-void sleepMs(int ms) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(ms));
-}
-
 }  // namespace
 
 TEST(AudioInputQueue, HearsWhatTakesTheMicrophonesPlaceAsTimePasses) {
@@ -66,10 +63,10 @@ TEST(AudioInputQueue, HearsWhatTakesTheMicrophonesPlaceAsTimePasses) {
     auto queue = heard.listen(status);
     ASSERT_TRUE(queue);
     EXPECT_EQ(status, 0);
-    sleepMs(200);
+    const double seconds = sleepMs(200);
     EXPECT_FALSE(queue->hasEnded());
     queue = nullptr;
-    EXPECT_NEAR(double(heard.samples.size()) / kRate, 0.2, 0.05) << "all until the end";
+    EXPECT_NEAR(double(heard.samples.size()) / kRate, seconds, 0.05) << "all until the end";
     expectCounting(heard.samples);
     EXPECT_LT(heard.largestJump, 1000);
 
@@ -132,9 +129,9 @@ TEST(AudioInputQueue, HearsTheMicrophone) {
     int status = -1;
     auto queue = heard.listen(status);
     ASSERT_TRUE(queue) << status;
-    sleepMs(500);
+    const double seconds = sleepMs(500);
     queue = nullptr;
-    EXPECT_NEAR(double(heard.samples.size()) / kRate, 0.5, 0.1);
+    EXPECT_NEAR(double(heard.samples.size()) / kRate, seconds, 0.1);
     expectCounting(heard.samples);
     EXPECT_LT(heard.largestJump, 50000);
 
