@@ -6,20 +6,12 @@
 #include <vector>
 
 #include "kestrom/core/wav_writer.h"
-
-namespace {
-
-struct TemporaryFile {
-    ~TemporaryFile() { std::filesystem::remove(path); }
-    const std::string path = std::filesystem::temp_directory_path() / "kestrom_serializer_test";
-};
-
-}  // namespace
+#include "tests/support/TemporaryFile.h"
 
 TEST(Serializer, BoxesGetTheirSizeAndNumbersTheirOrder) {
-    const TemporaryFile file;
+    const std::string path = temporaryFile("written");
     {
-        MovSerializer out(file.path, "wb");
+        MovSerializer out(path, "wb");
         out.wb32(0);
         out.wfourcc("test");
         out.wb24(0x010203);
@@ -30,7 +22,7 @@ TEST(Serializer, BoxesGetTheirSizeAndNumbersTheirOrder) {
         EXPECT_EQ(out.read(&byte, 1), 0);
         EXPECT_TRUE(out.close());
     }
-    MovSerializer in(file.path, "rb");
+    MovSerializer in(path, "rb");
     EXPECT_EQ(in.rb32(), 51U);
     EXPECT_EQ(in.rb32(), 0x74657374U);
     EXPECT_EQ(in.rb64(), 0x0102030706050400U);
@@ -54,15 +46,15 @@ TEST(Serializer, MemoryIsNeverWrittenPastItsEnd) {
 }
 
 TEST(WavWriter, CountsWhatWasWritten) {
-    const TemporaryFile file;
+    const std::string path = temporaryFile("written");
     const std::vector<short> sound(2 * 44100, 7);
-    wav_writer writer(file.path);
+    wav_writer writer(path);
     ASSERT_TRUE(writer.open(44100, 2));
     EXPECT_FALSE(writer.open(44100, 2));
     writer.write(sound.data(), 44100);
     writer.close();
-    EXPECT_EQ(std::filesystem::file_size(file.path), 176444U);
-    MovSerializer in(file.path, "rb");
+    EXPECT_EQ(std::filesystem::file_size(path), 176444U);
+    MovSerializer in(path, "rb");
     in.seek(40, SEEK_SET);
     const int low = in.rl16();
     EXPECT_EQ(low | in.rl16() << 16, 176400);

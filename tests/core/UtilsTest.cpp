@@ -8,6 +8,7 @@
 #include "kestrom/core/JsonFile.h"
 #include "kestrom/core/PathUtils.h"
 #include "kestrom/core/StringUtils.h"
+#include "tests/support/TemporaryFile.h"
 
 TEST(PathUtils, TakesPathsApart) {
     EXPECT_EQ(findSuffix("/a/b.c/File.MP4"), ".mp4");
@@ -39,7 +40,7 @@ TEST(PathUtils, KeepsTheFilesOfAPackageInItsFolder) {
 }
 
 TEST(JsonFile, GivesNothingForWhatIsNoJson) {
-    const std::string path = testing::TempDir() + "file.json";
+    const std::string path = temporaryFile("file.json");
     const auto load = [&](const std::string& text) {
         std::ofstream(path) << text;
         return loadJsonFile(path);
@@ -47,7 +48,7 @@ TEST(JsonFile, GivesNothingForWhatIsNoJson) {
     EXPECT_EQ(load("{\"a\": 5} // five")["a"], 5);
     EXPECT_TRUE(load("{\"a\": ").isNull());
     EXPECT_TRUE(load(std::string(100'000, '[')).isNull());
-    EXPECT_TRUE(loadJsonFile(testing::TempDir()).isNull());
+    EXPECT_TRUE(loadJsonFile(temporaryFile("")).isNull());
     EXPECT_TRUE(loadJsonFile(path + ".missing").isNull());
 }
 

@@ -13,6 +13,7 @@
 
 #include "kestrom/core/FFmpeg.h"
 #include "tests/support/Fixtures.h"
+#include "tests/support/TemporaryFile.h"
 
 namespace fs = std::filesystem;
 
@@ -33,7 +34,7 @@ std::string content(const fs::path& file) {
 class FFmpegTool : public testing::Test {
 protected:
     void SetUp() override {
-        folder_ = fs::temp_directory_path() / "kestrom_fftools";
+        folder_ = temporaryFile("tool");
         fs::remove_all(folder_);
         fs::create_directory(folder_);
     }
@@ -211,7 +212,7 @@ TEST_F(FFmpegTool, NeverWritesOntoItsInput) {
     fs::copy(fixture("upright.mp4"), source);
     fs::create_symlink(source, path("link.mp4"));
     fs::create_hard_link(source, path("hard.mp4"));
-    for (const std::string& name : {source, "file:" + source, path("../kestrom_fftools/source.mp4"),
+    for (const std::string& name : {source, "file:" + source, path("../tool/source.mp4"),
                                     path("link.mp4"), path("hard.mp4")}) {
         EXPECT_EQ(run("-i " + source + " -c copy " + name).size(), 1u) << name;
         EXPECT_EQ(content(source), content(fixture("upright.mp4"))) << name;

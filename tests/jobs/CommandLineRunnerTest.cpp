@@ -83,7 +83,7 @@ TEST(CommandLineJob, EndsOnceAndWithTheTruth) {
     const std::string film = temporaryFile("film.mp4"), link = temporaryFile("link.mp4");
     fs::copy(fixture("bframes.mp4"), film);
     fs::create_symlink(film, link);
-    const std::string good = content(film), out = temporaryFile("out.mp4");
+    const std::string good = content(film), out = temporaryFile("none.mp4");
     const std::shared_ptr<CmdTable> cases[] = {
         copy(film, link),
         copy(film, temporaryFile("./film.mp4")),

@@ -9,7 +9,7 @@ using Clip = JqFilm::Clip;
 namespace {
 
 std::string white() {
-    return JqPlayerManager::createImgWithColor({1, 1, 1, 1}, {0, 0, 16, 9}, testing::TempDir());
+    return JqPlayerManager::createImgWithColor({1, 1, 1, 1}, {0, 0, 16, 9}, temporaryFile(""));
 }
 
 struct Overlay {

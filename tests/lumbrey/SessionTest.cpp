@@ -83,7 +83,7 @@ TEST_P(SessionEdit, IsWhatTheExportShows) {
         for (const bool isHeader : {true, false}) {
             const Clip clip =
                 Session::item(Kind::kImage, JqPlayerManager::createImgWithColor(
-                                                {0, 0, 0, 1}, {0, 0, 16, 9}, testing::TempDir()));
+                                                {0, 0, 0, 1}, {0, 0, 16, 9}, temporaryFile("")));
             clip->mbCreateByTheme = true;
             clip->isThemeHeader = isHeader;
             clip->setMinDuration(1);
@@ -144,7 +144,7 @@ TEST(Session, RefusesToCutWhereThereIsNoSecondHalf) {
     const Clip clip = Session::clip('r');
     const Clip photo = Session::item(
         Kind::kImage,
-        JqPlayerManager::createImgWithColor({1, 1, 1, 1}, {0, 0, 16, 9}, testing::TempDir()));
+        JqPlayerManager::createImgWithColor({1, 1, 1, 1}, {0, 0, 16, 9}, temporaryFile("")));
     film.insertClipAtLast(clip);
     film.insertClipAtLast(photo);
     const Clip music = film.addSoundClipWithPath(Session::media('g'), Kind::kMusic);
@@ -232,7 +232,7 @@ TEST(Session, PutsBackWhatWasRemoved) {
     clip->setClipScale(0.5);
 
     const std::string white =
-        JqPlayerManager::createImgWithColor({1, 1, 1, 1}, {0, 0, 16, 9}, testing::TempDir());
+        JqPlayerManager::createImgWithColor({1, 1, 1, 1}, {0, 0, 16, 9}, temporaryFile(""));
     JqFilm::Clips items{clip};
     for (const int kind : {Kind::kMusic, Kind::kDub, Kind::kSound, Kind::kSticker, Kind::kSubtitle,
                            Kind::kDynSubtitle, Kind::kPipVideo, Kind::kPipImage, Kind::kDrawing,
@@ -331,7 +331,7 @@ TEST(Session, MusicEndsWithTheFilm) {
     EXPECT_EQ(film.musicArray, (JqFilm::Clips{first, second}));
     EXPECT_DOUBLE_EQ(second->clipInTrackOut(), 4);
 
-    film.addEmptyClipWithColor({0, 0, 1, 1}, 3, testing::TempDir());
+    film.addEmptyClipWithColor({0, 0, 1, 1}, 3, temporaryFile(""));
     film.syncMusicTime();
     EXPECT_DOUBLE_EQ(film.timelineDuration(), 6) << "the music ends before the photo begins";
     second->setClipInTrackOut(7);
@@ -502,7 +502,7 @@ TEST(Session, GivesPhotosATime) {
     const auto session = Session::create();
     JqPlayerManager& film = *session->film;
     const std::string blue =
-        JqPlayerManager::createImgWithColor({0, 0, 1, 1}, {0, 0, 16, 9}, testing::TempDir());
+        JqPlayerManager::createImgWithColor({0, 0, 1, 1}, {0, 0, 16, 9}, temporaryFile(""));
     const Clip photo = Session::item(Kind::kImage, blue);
     photo->setOverlayMaskType(2);
     film.setVideoArray({photo});

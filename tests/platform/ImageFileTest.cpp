@@ -11,6 +11,7 @@
 
 #include "tests/support/FileContent.h"
 #include "tests/support/Fixtures.h"
+#include "tests/support/TemporaryFile.h"
 
 namespace platform {
 namespace {
@@ -20,7 +21,7 @@ class ImageFileTest : public testing::Test {
 protected:
     void SetUp() override {
         const auto* info = testing::UnitTest::GetInstance()->current_test_info();
-        folder_ = std::filesystem::temp_directory_path() / (std::string("kestrom-") + info->name());
+        folder_ = temporaryFile(info->name());
         std::filesystem::create_directories(folder_);
     }
     void TearDown() override { std::filesystem::remove_all(folder_); }

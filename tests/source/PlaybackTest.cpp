@@ -9,6 +9,7 @@
 #include "kestrom/media/speed/VariantSpeedCalculator.h"
 #include "tests/support/Fixtures.h"
 #include "tests/support/MadeMedia.h"
+#include "tests/support/TemporaryFile.h"
 
 using namespace duzevuzuve;
 
@@ -349,7 +350,7 @@ TEST(Playback, OtherMediaTakeOverAllSettings) {
 TEST(Playback, DamagedMediaPlaysToTheEnd) {
     std::ifstream file(fixture("bars.mp4"), std::ios::binary);
     const std::string whole(std::istreambuf_iterator<char>(file), {});
-    const std::string path = testing::TempDir() + "damaged.mp4";
+    const std::string path = temporaryFile("damaged.mp4");
     std::mt19937 random(4);
     for (int round = 0; round < 5; ++round) {
         std::string damaged = whole;

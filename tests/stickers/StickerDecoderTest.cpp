@@ -15,6 +15,7 @@
 #include "tests/stickers/Animation.h"
 #include "tests/support/Fixtures.h"
 #include "tests/support/MediaFile.h"
+#include "tests/support/TemporaryFile.h"
 
 using namespace duzevuzuve;
 using XvSkia::DisposalMethod;
@@ -27,7 +28,7 @@ constexpr Format kFormats[] = {Format::gif, Format::apng, Format::webp};
 class StickerFile {
 public:
     StickerFile(Format format, const std::string& bytes)
-        : path_(testing::TempDir() + "sticker" + std::to_string(getpid())), format_(format) {
+        : path_(temporaryFile("sticker")), format_(format) {
         std::ofstream(path_, std::ios::binary) << bytes;
     }
     ~StickerFile() { std::filesystem::remove(path_); }
