@@ -2,15 +2,11 @@
 
 #include <utility>
 
-extern "C" {
-#include <libavutil/time.h>
-}
-
 namespace duzevuzuve {
 
-void SeekEventMgr::pushSeekEvent(int64_t target) {
+void SeekEventMgr::pushSeekEvent(int64_t target, int64_t arrival) {
     std::lock_guard lock(mutex_);
-    pushLocked(target);
+    pushLocked({target, arrival});
 }
 
 std::optional<int64_t> SeekEventMgr::getSeekEvent() {
@@ -18,21 +14,20 @@ std::optional<int64_t> SeekEventMgr::getSeekEvent() {
     return getLocked();
 }
 
-std::optional<int64_t> SeekEventMgr::pushAndGetSeekEvent(int64_t target) {
+std::optional<int64_t> SeekEventMgr::pushAndGetSeekEvent(int64_t target, int64_t arrival) {
     std::lock_guard lock(mutex_);
-    pushLocked(target);
+    pushLocked({target, arrival});
     return getLocked();
 }
 
-void SeekEventMgr::pushLocked(int64_t target) {
-    const int64_t now = av_gettime_relative();
-    if (now - lastQueuedTime_ < 100000) {
-        pending_ = {target, now};
+void SeekEventMgr::pushLocked(const SeekEvent& event) {
+    if (event.arrival - lastQueuedTime_ < 100000) {
+        pending_ = event;
         return;
     }
     pending_.reset();
-    queued_.push_back(target);
-    lastQueuedTime_ = now;
+    queued_.push_back(event.target);
+    lastQueuedTime_ = event.arrival;
     if (queued_.size() > 2) queued_.pop_front();
 }
 

@@ -5,15 +5,21 @@
 #include <mutex>
 #include <optional>
 
+extern "C" {
+#include <libavutil/time.h>
+}
+
 namespace duzevuzuve {
 
 // Holds what a fast drag asks for while an earlier seek is still being shown: at most two targets
-// that lie 100 ms apart, and the newest request since. Times are microseconds.
+// that lie 100 ms apart, and the newest request since. Times are microseconds, arrivals those
+// of the monotonic clock.
 class SeekEventMgr {
 public:
-    void pushSeekEvent(int64_t target);
+    void pushSeekEvent(int64_t target, int64_t arrival = av_gettime_relative());
     std::optional<int64_t> getSeekEvent();  // the next one to issue, if any
-    std::optional<int64_t> pushAndGetSeekEvent(int64_t target);
+    std::optional<int64_t> pushAndGetSeekEvent(int64_t target,
+                                               int64_t arrival = av_gettime_relative());
     bool hasSeekEvent() const;
     void clearEvent();
 
@@ -23,10 +29,10 @@ public:
 private:
     struct SeekEvent {
         int64_t target;
-        int64_t arrival;  // monotonic
+        int64_t arrival;
     };
 
-    void pushLocked(int64_t target);
+    void pushLocked(const SeekEvent& event);
     std::optional<int64_t> getLocked();
 
     mutable std::mutex mutex_;

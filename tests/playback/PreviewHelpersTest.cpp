@@ -1,8 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <chrono>
-#include <thread>
-
 #include "kestrom/playback/RateCalculator.h"
 #include "kestrom/playback/SeekEventMgr.h"
 #include "kestrom/playback/SurfaceViewportCalculator.h"
@@ -49,22 +46,19 @@ TEST(RateCalculator, MeasuresOverMoreThanASecond) {
 
 // While a seek is being shown, a drag leaves milestones 100 ms apart and its newest target.
 TEST(SeekEventMgr, KeepsTheNewestTargets) {
-    using namespace std::chrono_literals;
+    constexpr int64_t kSecond = 1000000;
     SeekEventMgr seeks;
-    EXPECT_EQ(seeks.pushAndGetSeekEvent(10), 10);
+    EXPECT_EQ(seeks.pushAndGetSeekEvent(10, kSecond), 10);
     EXPECT_FALSE(seeks.hasSeekEvent());
     EXPECT_EQ(seeks.adjustPlayTime(5), 5);
-    seeks.pushSeekEvent(20);
-    seeks.pushSeekEvent(30);
+    seeks.pushSeekEvent(20, kSecond + 50000);
+    seeks.pushSeekEvent(30, kSecond + 99999);
     EXPECT_EQ(seeks.adjustPlayTime(5), 30);
     EXPECT_EQ(seeks.getSeekEvent(), 30);
     EXPECT_EQ(seeks.getSeekEvent(), std::nullopt);
 
-    for (int target : {40, 50, 60}) {
-        std::this_thread::sleep_for(110ms);
-        seeks.pushSeekEvent(target);
-    }
-    seeks.pushSeekEvent(70);
+    for (int target : {40, 50, 60}) seeks.pushSeekEvent(target, kSecond + target * 10000);
+    seeks.pushSeekEvent(70, kSecond + 650000);
     EXPECT_EQ(seeks.getSeekEvent(), 50);
     EXPECT_EQ(seeks.getSeekEvent(), 60);
     EXPECT_EQ(seeks.getSeekEvent(), 70);
