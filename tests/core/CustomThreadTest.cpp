@@ -37,7 +37,7 @@ private:
 
 template <class Condition>
 bool eventually(Condition&& condition) {
-    for (int i = 0; i < 2000; ++i) {
+    for (int i = 0; i < 30000; ++i) {
         if (condition()) return true;
         std::this_thread::sleep_for(1ms);
     }

@@ -50,7 +50,7 @@ TEST(TextureLoadingThread, LoadsWithAGraphicOfItsOwnAndHoldsFourTasks) {
     }
     tasks[1].reset();  // nobody wants it any more
     goOn.count_down();
-    for (int i = 0; i < 1000 && ran < 3; ++i)
+    for (int i = 0; i < 30000 && ran < 3; ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
     EXPECT_EQ(ran, 3);

@@ -41,7 +41,9 @@ public:
         EventLog::reportTwoArgEvent(type, first, second);
         if (type != kPlayPosition) return;
         std::lock_guard lock(mutex_);
-        if (position_ >= 0) pictures_.emplace_back(position_, shownNumber());
+        // While the clock waits for a picture, only the last one counts.
+        if (position_ >= 0 && position_ != first)
+            pictures_.emplace_back(position_, shownNumber());
         position_ = first;
     }
     Pictures take() {

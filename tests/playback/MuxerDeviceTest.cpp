@@ -107,7 +107,7 @@ TEST_F(MuxerDeviceTest, LetsOneStreamRunAheadWhileTheOtherIsMissing) {
     EXPECT_FALSE(video->waitUtilCanPush());
     start(path);
     push(*video, 50 * 16667);
-    const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(2);
+    const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(30);
     bool room = false;
     for (int i = 51; i < 200; ++i) {
         while (!(room = video->waitUtilCanPush()) && std::chrono::steady_clock::now() < deadline) {

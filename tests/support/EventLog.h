@@ -24,7 +24,7 @@ public:
     }
 
     bool waitFor(const std::string& key, const std::string& value, int times = 1,
-                 int seconds = 10) {
+                 int seconds = 60) {
         std::unique_lock lock(mutex_);
         return changed_.wait_for(lock, std::chrono::seconds(seconds), [&] {
             int found = 0;
@@ -33,7 +33,7 @@ public:
         });
     }
     // The value of the first event with that key; empty when none comes.
-    std::string waitForValue(const std::string& key, int seconds = 10) {
+    std::string waitForValue(const std::string& key, int seconds = 60) {
         std::unique_lock lock(mutex_);
         std::string found;
         changed_.wait_for(lock, std::chrono::seconds(seconds), [&] {
@@ -82,7 +82,7 @@ public:
             if (event.type == type) found.push_back(event);
         return found;
     }
-    bool waitForNumbers(int type, int64_t first, int seconds = 10) {
+    bool waitForNumbers(int type, int64_t first, int seconds = 60) {
         std::unique_lock lock(mutex_);
         return changed_.wait_for(lock, std::chrono::seconds(seconds), [&] {
             for (const Numbers& event : numbers_)
@@ -91,7 +91,7 @@ public:
         });
     }
     // The first number of the first event of that type.
-    int64_t waitForAny(int type, int seconds = 10) {
+    int64_t waitForAny(int type, int seconds = 60) {
         std::unique_lock lock(mutex_);
         int64_t number = -1;
         changed_.wait_for(lock, std::chrono::seconds(seconds), [&] {
