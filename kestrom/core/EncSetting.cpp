@@ -2,8 +2,21 @@
 
 #include <cinttypes>
 
+#include "kestrom/core/ExportDefaults.h"
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/core/StringUtils.h"
+
+void VideoEncSetting::checkBitrate() {
+    constexpr int64_t unset = 100000;
+    if (swbitrate <= unset) {
+        const KGL::Extent2D size{uint32_t(width), uint32_t(height)};
+        const bool thorough = preset == "medium" || preset == "slow" || preset == "slower" ||
+                              preset == "veryslow" || preset == "placebo";
+        swbitrate = thorough ? duzevuzuve::getCompressSwBitrate(size, framerate)
+                             : duzevuzuve::getSwDefaultExportBitrate(size, framerate);
+    }
+    if (hwbitrate <= unset) hwbitrate = swbitrate;
+}
 
 void VideoEncSetting::print() const {
     av_log(nullptr, AV_LOG_INFO,

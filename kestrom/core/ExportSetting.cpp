@@ -8,18 +8,6 @@
 #include "kestrom/core/PathUtils.h"
 #include "kestrom/core/SizeUtils.h"
 
-void VideoEncSetting::checkBitrate() {
-    constexpr int64_t unset = 100000;
-    if (swbitrate <= unset) {
-        const KGL::Extent2D size{uint32_t(width), uint32_t(height)};
-        const bool thorough = preset == "medium" || preset == "slow" || preset == "slower" ||
-                              preset == "veryslow" || preset == "placebo";
-        swbitrate = thorough ? duzevuzuve::getCompressSwBitrate(size, framerate)
-                             : duzevuzuve::getSwDefaultExportBitrate(size, framerate);
-    }
-    if (hwbitrate <= unset) hwbitrate = swbitrate;
-}
-
 namespace duzevuzuve {
 
 void ExportSetting::normalizeSetting() {
