@@ -386,6 +386,7 @@ TEST_F(Looks, FollowTheirFormulas) {
     EXPECT_EQ(expected.size(), LookEffect::getPrograms().size());
     for (const FrameProgram& program : LookEffect::getPrograms()) {
         SCOPED_TRACE(program.type);
+        ASSERT_TRUE(expected.contains(program.type)) << "looks() doesn't say what it does";
         const Look& look = expected.at(program.type);
         std::vector<platform::Image> pictures{shown};
         for (const char* name : look.pictures) {
