@@ -2,16 +2,13 @@
 
 #include <algorithm>
 #include <array>
-#include <bit>
-#include <cmath>
-#include <cstring>
 #include <fstream>
-#include <iterator>
-#include <optional>
+#include <sstream>
 
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/core/StringUtils.h"
 #include "kestrom/graphics/CoordinateSpace.h"
+#include "kestrom/vfx/VFXMemoryStream.h"
 
 namespace VAV {
 
@@ -39,36 +36,6 @@ CollageArea findSeen(const Texture2D& mask) {
     return {(start.max(0) + end.min(1) - 1).matrix(), (end.min(1) - start.max(0)).matrix()};
 }
 
-// Little-endian values one after the other.
-class Bytes {
-public:
-    explicit Bytes(const std::string& path) : in_(path, std::ios::binary) {}
-
-    bool isOpen() const { return in_.is_open(); }
-    bool isComplete() const { return bool(in_); }
-    void skip(int bytes) { in_.ignore(bytes); }
-    template <class Value>
-    Value read() {
-        static_assert(std::endian::native == std::endian::little);
-        Value value{};
-        in_.read(reinterpret_cast<char*>(&value), sizeof(value));
-        return value;
-    }
-    // As many as there are.
-    std::vector<uint8_t> read(int32_t count) {
-        std::vector<uint8_t> bytes;
-        for (constexpr int32_t kStep = 1 << 20; in_ && count > 0; count -= kStep) {
-            const size_t known = bytes.size();
-            bytes.resize(known + size_t(std::min(count, kStep)));
-            in_.read(reinterpret_cast<char*>(&bytes[known]), std::min(count, kStep));
-        }
-        return bytes;
-    }
-
-private:
-    std::ifstream in_;
-};
-
 using Layer = CollageData::Layer;
 
 Layer::Kind kindOf(int32_t type) {
@@ -80,16 +47,17 @@ Layer::Kind kindOf(int32_t type) {
 
 // Adds the next layer to the collage. A decoration of an unknown form is left out; a damaged layer,
 // or a slot without a mask, is false.
-bool readLayer(Bytes& in, CollageData& collage) {
-    in.skip(68);
+bool readLayer(Vlm::VFXMemoryStream& in, CollageData& collage) {
+    in.readBytes(68);
     const auto width = in.read<int32_t>(), height = in.read<int32_t>();
     auto format = in.read<int32_t>();
     Layer layer{kindOf(in.read<int32_t>())};
     const bool isSlot = layer.kind == Layer::kSlot;
     if (isSlot && format == Texture2D::kAlpha) format = Texture2D::kSingle;  // a mask
     const auto [l, t, r, b] = in.read<std::array<float, 4>>();  // 0 to 1, like the picture's rows
-    layer.picture = Texture2D::create(width, height, format, in.read(in.read<int32_t>()));
-    if (!in.isComplete()) return false;
+    const auto pixels = in.readBytes(uint64_t(std::max(in.read<int32_t>(), 0)));
+    if (!in.ok()) return false;
+    layer.picture = Texture2D::create(width, height, format, {pixels.begin(), pixels.end()});
     if (!layer.picture) return !isSlot;
     if (isSlot) {
         layer.slot = int(collage.slots.size());
@@ -146,11 +114,15 @@ std::shared_ptr<const CollageData> CollageData::loadBoxes(const std::string& pat
 }
 
 std::shared_ptr<const CollageData> CollageData::loadLayers(const std::string& path) {
-    Bytes in(path);
-    if (!in.isOpen()) {
+    std::ifstream file(path, std::ios::binary);
+    if (!file) {
         av_log(nullptr, AV_LOG_ERROR, "PIP file %s is not found!\n", path.c_str());
         return nullptr;
     }
+    std::ostringstream content;  // stays empty where the path is a folder
+    content << file.rdbuf();
+    const std::string bytes = content.str();
+    Vlm::VFXMemoryStream in({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
     auto data = std::make_shared<CollageData>();
     const auto width = in.read<int32_t>(), height = in.read<int32_t>();
     if (width > 0 && height > 0) data->aspect = float(width) / float(height);

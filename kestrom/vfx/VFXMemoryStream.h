@@ -9,8 +9,8 @@
 
 namespace Vlm {
 
-// Reads the little-endian values of a scene file one after the other. From the first one on that
-// isn't there completely, all are zero and ok() is false.
+// Reads the little-endian values of a file one after the other. From the first one on that isn't
+// there completely, all are zero and ok() is false.
 class VFXMemoryStream {
 public:
     explicit VFXMemoryStream(std::span<const uint8_t> data) : data_(data) {}
