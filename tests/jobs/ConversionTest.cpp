@@ -540,6 +540,14 @@ TEST(Copying, EndsAtDamageInTheMiddle) {
     }
 }
 
+TEST(Copying, TakesASongsCoverAlong) {
+    const std::string out = temporaryFile("song_with_cover.mp4");
+    ASSERT_EQ(run<TsToMp4FFmpegRunner>(describe<JobDesc>({fixture("cover.mp3")}, out)), "complete");
+    const MediaFile file(out);
+    ASSERT_TRUE(file.stream(AVMEDIA_TYPE_AUDIO) && file.stream(AVMEDIA_TYPE_VIDEO));
+    EXPECT_EQ(file.stream(AVMEDIA_TYPE_VIDEO)->disposition, AV_DISPOSITION_ATTACHED_PIC);
+}
+
 TEST(Copying, PassesOverWhatStandsBehindASong) {
     const std::string song = temporaryFile("with_words.mp3");
     fs::copy(fixture("film.mp3"), song);

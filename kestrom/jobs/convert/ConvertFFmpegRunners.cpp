@@ -57,7 +57,11 @@ std::string tsToMp4(JobDesc& desc, CmdTable& table) {
         input.checkInput();
         addAudio(table, input.info, kAudioM4a, {});
     }
-    if (video) table.addPairOption("-vcodec", "copy");
+    const bool cover = input.info.attachedPicture;
+    if (cover && !canHold(desc.outFile, input.info.videoCodecId))
+        table.addSingleOption("-vn");
+    else if (cover || video)
+        table.addPairOption("-vcodec", "copy");
     table.addOutFileOption(desc.outFile);
     return {};
 }
