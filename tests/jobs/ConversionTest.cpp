@@ -469,38 +469,46 @@ TEST(Conversion, EndsAtDamageInSound) {
     }
 }
 
-// Whole recordings that are made in an odd way.
+// Whole recordings that are made in an odd way, and those that end with a crash.
 TEST(Conversion, TakesWhatEveryPlayerTakes) {
+    const std::string film = fixture("bframes.ts"),
+                      copy = "-i " + fixture("bframes.mp4") + " -c copy ";
+    const std::string live = makeMedia("live.flv", copy + "-f flv - >");
+    // Of 2.4 and 1.6 s; in each, the sound comes last.
+    const std::string fragments =
+        makeMedia("fragments.mp4", copy + "-movflags empty_moov -frag_duration 2400000");
     const struct {
         const char* name;
         std::vector<std::string> pieces;  // one behind the other
-        int missing;                      // bytes at the end
+        int missing = 0;                  // bytes at the end
+        double seconds = 0.1;             // of sound that may be missing, too
     } cases[] = {
-        {"torn sound.ts", {fixture("bframes.ts")}, 100},
-        {"torn picture.ts", {fixture("bframes.ts")}, 40000},
-        {"joined.ts", {fixture("bframes.ts"), fixture("bframes.ts")}, 0},
-        {"joined.mp3", {fixture("film.mp3"), fixture("cover.mp3"), fixture("film.mp3")}, 0},
+        {"torn sound.ts", {film}, 100, 1},
+        {"torn picture.ts", {film}, 40000, 1},
+        {"torn live.flv", {live}, 30000, 1},
+        {"torn fragment.mp4", {fragments}, 40000, 1.7},
+        {"joined.ts", {film, film}},
+        {"joined.mp3", {fixture("film.mp3"), fixture("cover.mp3"), fixture("film.mp3")}},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.name);
-        const std::string in = temporaryFile(each.name), out = temporaryFile("taken.m4a");
-        std::ofstream whole(in, std::ios::binary);
+        const std::string in = joinMedia(each.name, each.pieces);
+        const std::string out = temporaryFile("taken.m4a");
         size_t length = 0;
-        for (const std::string& piece : each.pieces) {
-            whole << std::ifstream(piece, std::ios::binary).rdbuf();
-            length += watched::sound(piece).size();
-        }
-        whole.close();
+        for (const std::string& piece : each.pieces) length += watched::sound(piece).size();
         fs::resize_file(in, fs::file_size(in) - each.missing);
-        const double missing = each.missing ? 44100 : 5000;
+        const double missing = each.seconds * 44100;
         EXPECT_EQ(run<AudioConvertFFmpegRunner>(describe<AudioCvtDesc>({in}, out)), "complete");
         EXPECT_NEAR(double(watched::sound(out).size()), double(length), missing);
         EXPECT_EQ(run<AudioConverterWriter>(describe<AudioCvtDesc>({in}, out)), "complete");
         EXPECT_NEAR(double(watched::sound(out).size()), double(length), missing);
-        if (!in.ends_with(".ts")) continue;
+        const size_t pictures = watched::pictures(in).size();
+        if (pictures == 0) continue;
         const std::string film = temporaryFile("taken.mp4");
         EXPECT_EQ(run<VideoConverterWriter>(describe<CompressDesc>({in}, film)), "complete");
+        EXPECT_NEAR(double(watched::pictures(film).size()), double(pictures), 2);
         EXPECT_EQ(run<AVCompressFFmpegRunner>(describe<CompressDesc>({in}, film)), "complete");
+        EXPECT_NEAR(double(watched::pictures(film).size()), double(pictures), 2);
     }
 }
 

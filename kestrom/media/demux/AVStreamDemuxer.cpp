@@ -131,7 +131,8 @@ int64_t AVStreamDemuxer::findDuration() {
     // All pictures of a DV film have one size, so that its length follows from that of the file.
     const bool guessed =
         context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE && !isContainer("dv");
-    if (context_->duration == AV_NOPTS_VALUE || guessed) {
+    // An FLV says 0 until its recording ends.
+    if (context_->duration <= 0 || guessed) {
         const int64_t end = findMediaEnd(sourcePath_);
         return end == AV_NOPTS_VALUE ? 0 : end - start_;
     }
@@ -344,7 +345,7 @@ int64_t AVStreamDemuxer::findBreak() {
     // Headers promise a little too much.
     const int64_t tolerated = std::clamp<int64_t>(duration_ / 4, AV_TIME_BASE / 10, AV_TIME_BASE);
     const int64_t expected = duration_ - tolerated - frame;
-    if (!context_ || reached_ >= expected) return -1;
+    if (!context_ || reached_ >= expected || lacksOnlyFragment()) return -1;
     if (failed_) return reached_;
     if (isContainer("mpeg")) return -1;  // its length is that of its last packets
 
@@ -365,6 +366,26 @@ int64_t AVStreamDemuxer::findBreak() {
     }
     changeDemuxMode();
     return reached_ < expected ? reached_ : -1;
+}
+
+// An MP4 that is recorded in fragments ends within one when the recorder crashes. Nothing else
+// tells of what is missing there; a film that was only loaded in part has a longer one in its
+// header.
+bool AVStreamDemuxer::lacksOnlyFragment() const {
+    bool lacks = false;
+    for (const AVStream* stream : {video_, audio_}) {
+        const int entries = stream ? stream->nb_index_entries : 0;
+        const AVDictionaryEntry* header =
+            entries > 0 ? av_dict_get(stream->metadata, "mov_s_duration", nullptr, 0) : nullptr;
+        if (!header) continue;
+        const AVIndexEntry& last = stream->index_entries[entries - 1];
+        const int64_t listed = stream_time_us(last.timestamp, stream);
+        if (std::atoll(header->value) * 1000 >= listed ||
+            stream_time_us(stream->duration, stream) > listed + AV_TIME_BASE)
+            return false;
+        lacks |= last.pos + last.size > avio_size(context_->pb);
+    }
+    return lacks;
 }
 
 int64_t AVStreamDemuxer::fileTime(int64_t time, const AVStream* stream) const {

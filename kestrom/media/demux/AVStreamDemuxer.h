@@ -41,6 +41,7 @@ private:
     bool reachWholePicture(int64_t us);
     bool readFile(AVPacket* packet, bool audio);
     void continueTimes(AVPacket* packet);
+    bool lacksOnlyFragment() const;
     // In us from the start; AV_NOPTS_VALUE stays what it is.
     int64_t fileTime(int64_t time, const AVStream* stream) const;
     void adjustPacketTs(AVPacket* packet, const AVStream* stream);
