@@ -26,12 +26,20 @@ std::string formatsOfMedia() {
 
 }  // namespace
 
-int openMediaFile(AVFormatContext** context, const std::string& path) {
+std::string mediaAddress(const std::string& path, const FilePart& part) {
+    const std::string file = "file:" + path;
+    if (part.begin == 0 && part.end == 0) return file;
+    return "subfile,,start," + std::to_string(part.begin) + ",end," + std::to_string(part.end) +
+           ",,:" + file;
+}
+
+int openMediaFile(AVFormatContext** context, const std::string& path, const FilePart& part) {
     static const std::string formats = formatsOfMedia();
     AVDictionary* options = nullptr;
     av_dict_set(&options, "format_whitelist", formats.c_str(), 0);
-    av_dict_set(&options, "protocol_whitelist", "file", 0);
-    const int result = avformat_open_input(context, ("file:" + path).c_str(), nullptr, &options);
+    av_dict_set(&options, "protocol_whitelist", "file,subfile", 0);
+    const int result =
+        avformat_open_input(context, mediaAddress(path, part).c_str(), nullptr, &options);
     av_dict_free(&options);
     return result;
 }

@@ -6,6 +6,17 @@
 #include "kestrom/core/StringUtils.h"
 
 namespace duzevuzuve {
+namespace {
+
+// A line in a list of files. The list comes from no file, so each path names its protocol.
+std::string listed(const std::string& path, const platform::FilePart& part) {
+    std::string line = "file '";
+    for (const char c : platform::mediaAddress(path, part))
+        line += c == '\'' ? "'\\''" : std::string(1, c);
+    return line + "'\n";
+}
+
+}  // namespace
 
 void CmdTable::addPairOption(const std::string& name, const std::string& value) {
     addSingleOption(name);
@@ -28,7 +39,10 @@ void CmdTable::addInputOption(const std::string& path, const AVTimeRange& trim,
     const bool seek = !trimAfterInput || trustSeek || mediaInfo_SeekIsValid(info);
     if (seek) start();
     if (!trimAfterInput) duration();
-    addPairOption("-i", fileArgument(path));
+    if (info.pieces.empty())
+        addPairOption("-i", fileArgument(path));
+    else
+        addPiecesOption(translateFilePath(path), info.pieces);
     inputs_.emplace_back(path);
     inputs_.back().trim = trim;
     if (!seek) start();
@@ -36,18 +50,25 @@ void CmdTable::addInputOption(const std::string& path, const AVTimeRange& trim,
 }
 
 void CmdTable::addConcatOption(const std::vector<std::string>& paths) {
-    std::string list = "data:text/plain,";
+    std::string list;
     for (const std::string& path : paths) {
-        // The list comes from no file, so each path names its protocol.
-        list += "file 'file:";
-        for (const char c : translateFilePath(path))
-            list += c == '\'' ? "'\\''" : std::string(1, c);
-        list += "'\n";
+        list += listed(translateFilePath(path), {});
         inputs_.emplace_back(path);
     }
+    addListOption(list);
+}
+
+void CmdTable::addPiecesOption(const std::string& path, const std::vector<MediaPiece>& pieces) {
+    std::string list;
+    for (const MediaPiece& piece : pieces)
+        list += listed(path, piece.part) + "duration " + std::to_string(piece.duration) + "us\n";
+    addListOption(list);
+}
+
+void CmdTable::addListOption(const std::string& list) {
     addPairOption("-f", "concat");
     addPairOption("-safe", "0");
-    addPairOption("-i", list);
+    addPairOption("-i", "data:text/plain," + list);
 }
 
 void CmdTable::addVideoFormatOption(int width, int height, int fps, AVPixelFormat format) {

@@ -43,6 +43,9 @@ public:
     const std::string& outFile() const { return outFile_; }
 
 private:
+    void addPiecesOption(const std::string& path, const std::vector<MediaPiece>& pieces);
+    void addListOption(const std::string& list);
+
     std::vector<std::string> arguments_;
     std::vector<JobInput> inputs_;
     std::string outFile_;

@@ -314,9 +314,16 @@ std::string getCommandLineFormat(VideoFormatID format) {
     return video && video->nameMuxer ? video->muxer : "";
 }
 
+bool needsOwnHeaders(int codec) {
+    constexpr int kSuch[] = {AV_CODEC_ID_VORBIS, AV_CODEC_ID_WMAV2, AV_CODEC_ID_WMV2,
+                             AV_CODEC_ID_WMV3};
+    return std::ranges::find(kSuch, codec) != std::end(kSuch);
+}
+
 bool needTranscodeAudio(const MediaInfo& source, AudioFmtID format) {
     const AudioFormat* audio = row(kAudioFormats, format);
-    return !audio || format == kAudioWav || format == kAudioAiff ||
+    const bool joined = !source.pieces.empty() && needsOwnHeaders(source.audioCodecId);
+    return !audio || joined || format == kAudioWav || format == kAudioAiff ||
            source.audioCodecId != audio->codec;
 }
 

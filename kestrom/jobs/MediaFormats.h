@@ -87,6 +87,9 @@ std::string getCommandLineFormat(VideoFormatID format);
 // Writes the encoder's name on a command line into the setting.
 void checkVideoCodecName(VideoEncSetting& setting, VideoFormatID format, const MediaInfo& source);
 
+// Whether the codec's packets can't be decoded without the headers of their own encoder. A file has
+// those of one only.
+bool needsOwnHeaders(int codec);
 // Whether the format can't hold the source's stream as it is.
 bool needTranscodeAudio(const MediaInfo& source, AudioFmtID format);
 bool needTranscodeVideo(const MediaInfo& source, VideoFormatID format);

@@ -248,7 +248,8 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{.file = "at_rest.mkv", .restFrom = 12, .restTo = 100},
                     Case{.file = "bare.mpg", .silent = true}, Case{"interlaced.ts"},
                     Case{"upright.mov"}, Case{"wide.ts"}, Case{"hlg.mov"}, Case{"pq.mp4"},
-                    Case{"cut.mp4"}, Case{"cut.mkv"},
+                    Case{"cut.mp4"}, Case{"cut.mkv"}, Case{"joined.ts"}, Case{"joined.mpg"},
+                    Case{"joined.ogg"},
                     Case{.file = "late_picture.mp4", .seconds = 6, .pictureFrom = 1},
                     Case{.file = "delayed_sound.mp4", .soundFrom = 1},
                     Case{.file = "late_sound.flv", .seconds = 7, .soundFrom = 2}),
@@ -257,5 +258,5 @@ INSTANTIATE_TEST_SUITE_P(
 INSTANTIATE_TEST_SUITE_P(People, Sounds,
                          testing::Values(Case{"film.aac"}, Case{"film.mp3"}, Case{"song.ogg"},
                                          Case{"film.flac"}, Case{"film.wav"}, Case{"film.amr"},
-                                         Case{"sound.ts"}),
+                                         Case{"sound.ts"}, Case{"joined.opus"}),
                          nameOf);

@@ -477,6 +477,8 @@ TEST(Conversion, TakesWhatEveryPlayerTakes) {
     // Of 2.4 and 1.6 s; in each, the sound comes last.
     const std::string fragments =
         makeMedia("fragments.mp4", copy + "-movflags empty_moov -frag_duration 2400000");
+    const std::string finer =
+        makeMedia("finer.ogg", "-f lavfi -i sine=900:d=3 -c:a libvorbis -q:a 8");
     const struct {
         const char* name;
         std::vector<std::string> pieces;  // one behind the other
@@ -488,6 +490,8 @@ TEST(Conversion, TakesWhatEveryPlayerTakes) {
         {"torn live.flv", {live}, 30000, 1},
         {"torn fragment.mp4", {fragments}, 40000, 1.7},
         {"joined.ts", {film, film}},
+        {"joined film.ogg", {fixture("film.ogg"), fixture("film.ogg")}},
+        {"joined songs.ogg", {fixture("song.ogg"), finer}},
         {"joined.mp3", {fixture("film.mp3"), fixture("cover.mp3"), fixture("film.mp3")}},
     };
     for (const auto& each : cases) {
@@ -503,7 +507,11 @@ TEST(Conversion, TakesWhatEveryPlayerTakes) {
         EXPECT_EQ(run<AudioConverterWriter>(describe<AudioCvtDesc>({in}, out)), "complete");
         EXPECT_NEAR(double(watched::sound(out).size()), double(length), missing);
         const size_t pictures = watched::pictures(in).size();
-        if (pictures == 0) continue;
+        if (pictures == 0) {
+            EXPECT_EQ(run<TsToMp4FFmpegRunner>(describe<JobDesc>({in}, out)), "complete");
+            EXPECT_NEAR(double(watched::sound(out).size()), double(length), missing);
+            continue;
+        }
         const std::string film = temporaryFile("taken.mp4");
         EXPECT_EQ(run<VideoConverterWriter>(describe<CompressDesc>({in}, film)), "complete");
         EXPECT_NEAR(double(watched::pictures(film).size()), double(pictures), 2);
@@ -710,4 +718,20 @@ TEST(Conversion, PassesOverTornEnds) {
     EXPECT_GT(watched::pictures(out).size(), 50U);
     EXPECT_EQ(run<AVCompressFFmpegRunner>(describe<CompressDesc>({torn}, out)), "complete");
     EXPECT_GT(watched::pictures(out).size(), 50U);
+}
+
+TEST(Trimming, GoesFromOneJoinedRecordingToTheNext) {
+    const auto desc = describe<JobDesc>({fixture("joined.ts")}, temporaryFile("middle.mp4"));
+    desc->inputs[0].trim = {1000000, 4000000};
+    const auto events = std::make_shared<EventLog>();
+    AVTrimFFmpegRunner job(events, desc, nullptr, true, true);
+    job.startThread();
+    job.waitThreadExit();
+    ASSERT_EQ(events->words(), "complete");
+    const auto pictures = watched::pictures(desc->outFile);
+    ASSERT_EQ(pictures.size(), 75);
+    for (int i = 0; i < 75; ++i) EXPECT_EQ(numbered_video::readNumber(*pictures[i]), 25 + i);
+    const auto sound = watched::sound(desc->outFile);
+    for (const double second : {0.0, 1.0, 2.0})
+        EXPECT_GT(watched::tone(sound, second, 1000), 0.2) << second;
 }

@@ -91,6 +91,8 @@ TEST(Thumbnails, ShowTheSecondAskedForAndComeBackFromTheCache) {
                               "95x173"),
         thumbnail_films::make("deep.mp4",
                               "-c:v libx264 -preset ultrafast -g 25 -pix_fmt yuv420p10le"),
+        joinMedia("joined.ts", {thumbnail_films::make("first.ts", x264 + "-t 3"),
+                                thumbnail_films::make("second.ts", x264 + "-ss 3")}),
     };
     for (const std::string& film : films) {
         SCOPED_TRACE(film);

@@ -208,3 +208,52 @@ TEST_P(Reading, DecodesWhatFfmpegDecodes) {
         EXPECT_EQ("MD5=" + md5Of(ours.samples), theirs.at(0));
     }
 }
+
+// Joined as people join them: by writing one file behind the other.
+TEST(Reading, PlaysJoinedRecordingsAsOneFilm) {
+    const std::string song = fixture("song.ogg");
+    const std::string finer =  // has other tables
+        makeMedia("finer.ogg", "-f lavfi -i sine=900:d=3 -c:a libvorbis -q:a 8");
+    const std::string other =  // of which the streams have other numbers
+        makeMedia("other.ts", "-i " + fixture("bframes.ts") + " -c copy -mpegts_start_pid 0x1011");
+    const struct {
+        const char* name;
+        std::vector<std::string> pieces;
+    } cases[] = {
+        {"joined.ts", {fixture("bframes.ts"), fixture("film.ts"), other, fixture("bframes.ts")}},
+        {"joined.mts", {fixture("film.mts"), fixture("film.mts")}},
+        {"joined.mpg", {fixture("film.mpg"), fixture("film.mpg")}},
+        {"joined_film.ogg", {fixture("film.ogg"), fixture("film.ogg")}},
+        {"joined_songs.ogg", {song, finer, song}},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.name);
+        const std::string path = joinMedia(each.name, each.pieces);
+        const auto whole = AVDemuxer::createDemuxer(path);
+        ASSERT_EQ(whole->prepare(kDemuxBoth), 0);
+        const bool video = whole->hasStream(false);
+        int64_t start = 0;
+        Hasher expected;
+        for (const std::string& piece : each.pieces) {
+            const auto alone = AVDemuxer::createDemuxer(piece);
+            ASSERT_EQ(alone->prepare(video ? kDemuxVideo : kDemuxAudio), 0);
+            for (const int64_t time : {0, 1300000, 2900000}) {
+                ASSERT_EQ(alone->seekToUs(time), 0);
+                ASSERT_EQ(whole->seekToUs(start + time), 0);
+                const AVPacketPtr packet = newAVPacket(), found = newAVPacket();
+                ASSERT_TRUE(alone->read(packet.get(), !video));
+                ASSERT_TRUE(whole->read(found.get(), !video));
+                packet->pts += start;
+                EXPECT_EQ(factsOf(found.get()), factsOf(packet.get()));
+            }
+            start += alone->duration();
+            decode(piece, !video, expected);
+        }
+        EXPECT_EQ(whole->duration(), start);
+        Hasher found;
+        decode(path, !video, found);
+        EXPECT_EQ(found.pictures, expected.pictures);
+        EXPECT_EQ(md5Of(found.samples), md5Of(expected.samples));
+        EXPECT_TRUE(std::is_sorted(found.times.begin(), found.times.end()));
+    }
+}

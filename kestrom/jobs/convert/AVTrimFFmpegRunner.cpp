@@ -19,12 +19,6 @@ const char* getHeaderRepeater(int codec) {
                                         : nullptr;
 }
 
-bool needsOwnHeaders(int codec) {
-    constexpr int kSuch[] = {AV_CODEC_ID_VORBIS, AV_CODEC_ID_WMAV2, AV_CODEC_ID_WMV2,
-                             AV_CODEC_ID_WMV3};
-    return std::ranges::find(kSuch, codec) != std::end(kSuch);
-}
-
 // Whether the files' packets can stand in one file, behind each other.
 bool areAlike(const std::vector<std::string>& files) {
     MediaInfo first;

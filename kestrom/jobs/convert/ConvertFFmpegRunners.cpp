@@ -50,9 +50,11 @@ std::string tsToMp4(JobDesc& desc, CmdTable& table) {
     if (!audio && !video) return "input has no av streams";
     table.addSingleOption("ffmpeg");
     table.addInputOption(input, true, false);
-    if (audio && canHold(desc.outFile, input.info.audioCodecId)) {
+    const int codec = input.info.audioCodecId;
+    const bool alike = input.info.pieces.empty() || !needsOwnHeaders(codec);
+    if (audio && alike && canHold(desc.outFile, codec)) {
         table.addAudioCopyOption(input.info);
-    } else if (audio) {  // the plain samples of a disc
+    } else if (audio) {  // such as the plain samples of a disc
         input.probed = false;
         input.checkInput();
         addAudio(table, input.info, kAudioM4a, {});

@@ -9,7 +9,7 @@ namespace {
 
 const AVStream* findVideo(const AVDemuxer& demuxer) {
     AVFormatContext* context = demuxer.formatContext();
-    if (!context || !demuxer.hasStream(false)) return nullptr;
+    if (!context || !demuxer.hasStream(false) || !demuxer.pieces().empty()) return nullptr;
     const int index = av_find_best_stream(context, AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
     return index < 0 ? nullptr : context->streams[index];
 }

@@ -9,6 +9,7 @@
 #include "kestrom/core/AVStreamParameters.h"
 #include "kestrom/core/AVTimeRange.h"
 #include "kestrom/core/FFmpeg.h"
+#include "platform/MediaFile.h"
 
 // Which streams of a file are read: a set of bits.
 enum DemuxMode : int32_t {
@@ -16,6 +17,13 @@ enum DemuxMode : int32_t {
     kDemuxAudio = 1,
     kDemuxVideo = 2,
     kDemuxBoth = 3,
+};
+
+// One of several recordings that lie behind each other in a file.
+struct MediaPiece {
+    platform::FilePart part;
+    int64_t start = 0;     // in the whole film, us
+    int64_t duration = 0;  // us
 };
 
 // Reads the packets of one media file: at most one audio and one video stream, with times in
@@ -60,7 +68,8 @@ public:
     // The media's facts as "key:value;key:value".
     std::string getVideoInfo(bool detailed) const;
 
-    int64_t duration() const { return duration_; }  // us
+    int64_t duration() const { return duration_; }                     // us
+    const std::vector<MediaPiece>& pieces() const { return pieces_; }  // none where it is just one
     DemuxMode mode() const { return mode_; }
     const std::string& givenPath() const { return givenPath_; }
     const std::string& sourcePath() const { return sourcePath_; }  // a plain path, without "file:"
@@ -78,6 +87,7 @@ protected:
     const std::string sourcePath_;
     DemuxMode mode_ = kDemuxBoth;
     int64_t duration_ = 0;
+    std::vector<MediaPiece> pieces_;
     AVFormatContext* context_ = nullptr;
     bool probed_ = false;
 };

@@ -9,7 +9,6 @@
 #include "kestrom/media/demux/MediaEnd.h"
 #include "kestrom/media/demux/PictureRefresh.h"
 #include "kestrom/media/demux/VideoStreamGeometry.h"
-#include "platform/MediaFile.h"
 
 extern "C" {
 #include <libavutil/avstring.h>
@@ -44,7 +43,7 @@ int AVStreamDemuxer::prepare(DemuxMode mode, bool probe) {
 }
 
 int AVStreamDemuxer::open(bool probe) {
-    int result = platform::openMediaFile(&context_, sourcePath_);
+    int result = platform::openMediaFile(&context_, sourcePath_, part_);
     if (result < 0) {
         av_log(nullptr, AV_LOG_ERROR, "%s open error: %s\n", sourcePath_.c_str(),
                avErrorString(result).c_str());
@@ -133,12 +132,12 @@ int64_t AVStreamDemuxer::findDuration() {
         context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE && !isContainer("dv");
     // An FLV says 0 until its recording ends.
     if (context_->duration <= 0 || guessed) {
-        const int64_t end = findMediaEnd(sourcePath_);
+        const int64_t end = findMediaEnd(sourcePath_, part_);
         return end == AV_NOPTS_VALUE ? 0 : end - start_;
     }
     // Matroska's length counts from 0 or from the first packet, as its writer liked.
     if (start_ > kPaddingUs && isContainer("matroska")) {
-        const bool fromFirst = findMediaEnd(sourcePath_) > context_->duration + start_ / 2;
+        const bool fromFirst = findMediaEnd(sourcePath_, part_) > context_->duration + start_ / 2;
         return std::max<int64_t>(context_->duration - (fromFirst ? 0 : start_), 0);
     }
     int64_t duration = 0;
@@ -194,8 +193,6 @@ void AVStreamDemuxer::flush() {
     audioCache_.clear();
     videoCache_.clear();
     latestShown_.clear();
-    pieces_ = {0};
-    progress_.clear();
 }
 
 void AVStreamDemuxer::changeDemuxMode() {
@@ -294,7 +291,6 @@ bool AVStreamDemuxer::readFile(AVPacket* packet, bool audio) {
     const int longestGap = std::max(60, 3 * frameRate_);
     int result = 0;
     for (int cached = 0; (result = av_read_frame(context_, packet)) >= 0;) {
-        continueTimes(packet);
         const AVStream* from = context_->streams[packet->stream_index];
         if (from == streamOf(audio)) return true;
         if (from != streamOf(!audio) || !hasStream(!audio)) {
@@ -311,28 +307,6 @@ bool AVStreamDemuxer::readFile(AVPacket* packet, bool audio) {
     av_log(nullptr, failed_ ? AV_LOG_ERROR : AV_LOG_INFO, "%s read eror: %s\n", sourcePath_.c_str(),
            avErrorString(result).c_str());
     return false;
-}
-
-// Recordings that were put together begin to count anew in their midst. Where a programme stream
-// doesn't tell the times, FFmpeg's guesses may go back a little, too.
-void AVStreamDemuxer::continueTimes(AVPacket* packet) {
-    constexpr int64_t kLeastJumpUs = 1000000;
-    if (!(context_->iformat->flags & AVFMT_TS_DISCONT)) return;
-    const AVStream* stream = context_->streams[packet->stream_index];
-    Progress& progress = progress_[packet->stream_index];
-    if (packet->dts != AV_NOPTS_VALUE) {
-        const int64_t time = stream_time_us(packet->dts, stream);
-        if (time + pieces_[progress.piece] < progress.end - kLeastJumpUs &&
-            ++progress.piece == pieces_.size()) {
-            int64_t end = INT64_MIN;  // of the stream that went on for longest
-            for (const auto& [index, each] : progress_) end = std::max(end, each.end);
-            pieces_.push_back(end - time);
-        }
-        progress.end = time + pieces_[progress.piece] + stream_time_us(packet->duration, stream);
-    }
-    const int64_t moved = av_rescale_q(pieces_[progress.piece], AV_TIME_BASE_Q, stream->time_base);
-    if (packet->pts != AV_NOPTS_VALUE) packet->pts += moved;
-    if (packet->dts != AV_NOPTS_VALUE) packet->dts += moved;
 }
 
 int64_t AVStreamDemuxer::findBreak() {

@@ -1,17 +1,17 @@
 #pragma once
 
 #include <deque>
-#include <map>
-#include <vector>
 
 #include "kestrom/core/VideoPacketQueue.h"
 #include "kestrom/media/demux/AVDemuxer.h"
+#include "platform/MediaFile.h"
 
 // Reads files through FFmpeg. Both streams come from one place in the file, so the packets of one
 // are kept while the other is read.
 class AVStreamDemuxer : public AVDemuxer {
 public:
-    explicit AVStreamDemuxer(const std::string& path) : AVDemuxer(path) {}
+    explicit AVStreamDemuxer(const std::string& path, const platform::FilePart& part = {})
+        : AVDemuxer(path), part_(part) {}
     ~AVStreamDemuxer() override;
 
     int prepare(DemuxMode mode, bool probe) override;
@@ -40,7 +40,6 @@ private:
     int seekFile(int64_t us);
     bool reachWholePicture(int64_t us);
     bool readFile(AVPacket* packet, bool audio);
-    void continueTimes(AVPacket* packet);
     bool lacksOnlyFragment() const;
     // In us from the start; AV_NOPTS_VALUE stays what it is.
     int64_t fileTime(int64_t time, const AVStream* stream) const;
@@ -51,6 +50,7 @@ private:
     AVDataQueue<AVPacket>& cacheOf(bool audio);
     void flush();
 
+    const platform::FilePart part_;
     AVStream* audio_ = nullptr;
     AVStream* video_ = nullptr;
     int64_t start_ = 0;       // when the media begins by the file's own clock, us
@@ -58,16 +58,8 @@ private:
     // Packets met while the other stream was read, with the file's own times.
     AVDataQueue<AVPacket> audioCache_;
     VideoPacketQueue videoCache_;
-    // Of files that were put together: where each begins on the clock of the first that was read
-    // since the last seek, us, and what has come of each stream.
-    std::vector<int64_t> pieces_{0};
-    struct Progress {
-        size_t piece = 0;
-        int64_t end = INT64_MIN / 2;  // us
-    };
-    std::map<int, Progress> progress_;  // by stream
-    std::deque<int64_t> latestShown_;   // where pictures have no decoding times, us
-    int frameRate_ = 30;                // sets how much video is kept
+    std::deque<int64_t> latestShown_;  // where pictures have no decoding times, us
+    int frameRate_ = 30;               // sets how much video is kept
     int64_t reached_ = 0;  // the end of the latest packet that was ever read, of any stream
     bool failed_ = false;  // the last read found something else than the file's end
 };

@@ -8,7 +8,6 @@
 #include "kestrom/core/AVPtr.h"
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/core/FFmpegUtils.h"
-#include "platform/MediaFile.h"
 
 extern "C" {
 #include <libavutil/avstring.h>
@@ -22,9 +21,9 @@ struct ContextCloser {
 };
 using ContextPtr = std::unique_ptr<AVFormatContext, ContextCloser>;
 
-ContextPtr openFile(const std::string& path) {
+ContextPtr openFile(const std::string& path, const platform::FilePart& part) {
     AVFormatContext* context = nullptr;
-    platform::openMediaFile(&context, path);
+    platform::openMediaFile(&context, path, part);
     return ContextPtr(context);
 }
 
@@ -150,12 +149,13 @@ int64_t findCodedEnd(AVFormatContext* context) {
 }
 
 // From a few places of a long file whose packets have no times.
-int64_t findEndByPlaces(const std::string& path, const AVFormatContext* opened) {
+int64_t findEndByPlaces(const std::string& path, const platform::FilePart& part,
+                        const AVFormatContext* opened) {
     constexpr int64_t kLong = 1 << 22;
     const char* format = opened->iformat->name;
     const bool pictures = av_match_name(format, "mpegvideo");
     if (!pictures && !av_match_name(format, "amr,amrnb,amrwb,ac3,eac3")) return AV_NOPTS_VALUE;
-    const ContextPtr context = openFile(path);
+    const ContextPtr context = openFile(path, part);
     if (!context || avio_size(context->pb) < kLong) return AV_NOPTS_VALUE;
     const int64_t begin = avio_tell(context->pb);  // behind the header
     context->probesize = 1 << 19;
@@ -165,18 +165,18 @@ int64_t findEndByPlaces(const std::string& path, const AVFormatContext* opened) 
 
 }  // namespace
 
-int64_t findMediaEnd(const std::string& path) {
-    ContextPtr context = openFile(path);
+int64_t findMediaEnd(const std::string& path, const platform::FilePart& part) {
+    ContextPtr context = openFile(path, part);
     if (!context) return AV_NOPTS_VALUE;
     if (!av_match_name("matroska", context->iformat->name)) {
-        const int64_t end = findEndByPlaces(path, context.get());
+        const int64_t end = findEndByPlaces(path, part, context.get());
         if (end != AV_NOPTS_VALUE) return end;
         avformat_find_stream_info(context.get(), nullptr);  // tells how long packets last
         return readToEnd(context.get(), 2);                 // a photo has no length
     }
     int64_t end = AV_NOPTS_VALUE;
     for (int64_t place = avio_size(context->pb); place > 0 && end == AV_NOPTS_VALUE;) {
-        context = openFile(path);
+        context = openFile(path, part);
         if (!context) break;
         place = findClusterBefore(context->pb, place);
         // The reader has taken the first cluster's id and expects what follows on it.

@@ -194,6 +194,7 @@ void MediaInfo::updateInfo(AVDemuxer* demuxer, bool headerOnly) {
                stringPtr(context->url), valid, audioStreamValid, audioCodecValid, audioFormatValid,
                frameSize);
         duration = demuxer->duration();
+        pieces = demuxer->pieces();
         return;
     }
     valid = demuxer->hasStream(true) || demuxer->hasStream(false);

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/media/demux/AVDemuxer.h"
@@ -41,6 +42,7 @@ struct MediaInfo {
     int32_t displayHeight = 0;
 
     std::string containerName;
+    std::vector<MediaPiece> pieces;  // as AVDemuxer::pieces()
 
     // Both leave `valid` false when the file can't be read.
     void updateInfo(const std::string& path);
