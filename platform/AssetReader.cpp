@@ -97,6 +97,7 @@ public:
         int result = 0;
         while ((result = avcodec_receive_frame(decoder, frame.get())) == AVERROR(EAGAIN)) {
             const int read = readStored(sample);
+            if (read < 0 && read != AVERROR_EOF) return read;
             avcodec_send_packet(decoder, read < 0 ? nullptr : sample);
             av_packet_unref(sample);
         }
