@@ -10,11 +10,9 @@
 #include "kestrom/media/demux/PictureRefresh.h"
 #include "kestrom/media/demux/VideoStreamGeometry.h"
 
-extern "C" {
-#include <libavutil/avstring.h>
-}
-
 namespace {
+
+using Times = ContainerHabits::Times;
 
 // Encoders put a little padding before the sound. Where the sound gets no farther ahead of the
 // picture than this, the film begins with its first picture.
@@ -49,8 +47,8 @@ int AVStreamDemuxer::open(bool probe) {
                avErrorString(result).c_str());
         return result;
     }
-    // The header of an AVI doesn't tell whether its pictures are stored in another order.
-    if (probe || isContainer("avi") || context_->duration == AV_NOPTS_VALUE)
+    habits_ = findContainerHabits(context_->iformat->name);
+    if (probe || habits_.times == Times::kOfDecoding || context_->duration == AV_NOPTS_VALUE)
         result = findStreamInfo();
     if (result >= 0 && !selectStreams() && !probed_) {
         result = findStreamInfo();
@@ -126,17 +124,15 @@ int64_t AVStreamDemuxer::findFirstTime(bool audio) {
 
 int64_t AVStreamDemuxer::findDuration() {
     // Without any times they can't be played, so that it isn't worth reading them to their end.
-    if (isContainer("h264") || isContainer("hevc")) return 0;
-    // All pictures of a DV film have one size, so that its length follows from that of the file.
-    const bool guessed =
-        context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE && !isContainer("dv");
+    if (habits_.times == Times::kOfNone) return 0;
+    const bool guessed = context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE &&
+                         !habits_.countsPictures;
     // An FLV says 0 until its recording ends.
     if (context_->duration <= 0 || guessed) {
         const int64_t end = findMediaEnd(sourcePath_, part_);
         return end == AV_NOPTS_VALUE ? 0 : end - start_;
     }
-    // Matroska's length counts from 0 or from the first packet, as its writer liked.
-    if (start_ > kPaddingUs && isContainer("matroska")) {
+    if (start_ > kPaddingUs && habits_.hasVagueLength) {
         const bool fromFirst = findMediaEnd(sourcePath_, part_) > context_->duration + start_ / 2;
         return std::max<int64_t>(context_->duration - (fromFirst ? 0 : start_), 0);
     }
@@ -148,7 +144,8 @@ int64_t AVStreamDemuxer::findDuration() {
         duration = std::max(duration,
                             fileTime(av_sat_add64(stream->start_time, stream->duration), stream));
     }
-    const bool lastGrouped = isContainer("mpeg") || (isContainer("mpegts") && !video_);
+    const bool lastGrouped =
+        habits_.times == Times::kOfSome || (habits_.times == Times::kOfPictures && !video_);
     return lastGrouped ? std::max(duration, findLastEnd()) : duration;
 }
 
@@ -169,10 +166,6 @@ int64_t AVStreamDemuxer::findLastEnd() {
     flush();
     seekFile(0);
     return end;
-}
-
-bool AVStreamDemuxer::isContainer(const char* name) const {
-    return av_match_name(name, context_->iformat->name);
 }
 
 void AVStreamDemuxer::close() {
@@ -232,13 +225,12 @@ int AVStreamDemuxer::seekToUs(int64_t us) {
 }
 
 int AVStreamDemuxer::seekFile(int64_t us) {
-    if (us == 0 && (isContainer("mpegts") || isContainer("mpeg")))
+    if (us == 0 && habits_.needsPlaceOfStart)
         return avformat_seek_file(context_, -1, 0, 0, 0, AVSEEK_FLAG_BYTE);
     int64_t target = 0;
     if (__builtin_add_overflow(us, start_, &target)) target = us;
     int stream = -1;  // whichever is read
-    if (isContainer("dv") && video_) {
-        // Its reader takes each time for a number of pictures, also one that counts in samples.
+    if (habits_.countsPictures && video_) {
         stream = video_->index;
         target = av_rescale_q(target, AV_TIME_BASE_Q, video_->time_base);
     }
@@ -257,7 +249,7 @@ bool AVStreamDemuxer::reachWholePicture(int64_t us) {
     const AVPacketPtr packet = newAVPacket();
     bool reached = false;
     for (bool late = false; !late && readFile(packet.get(), false); av_packet_unref(packet.get())) {
-        if (avpacket_get_min_ts(packet.get()) == INT64_MAX && isContainer("mpeg")) {
+        if (avpacket_get_min_ts(packet.get()) == INT64_MAX && habits_.times == Times::kOfSome) {
             if (next == AV_NOPTS_VALUE) continue;
             packet->dts = next;
             packet->pts = next + av_rescale_q(reordering_, AV_TIME_BASE_Q, video_->time_base);
@@ -321,7 +313,7 @@ int64_t AVStreamDemuxer::findBreak() {
     const int64_t expected = duration_ - tolerated - frame;
     if (!context_ || reached_ >= expected || lacksOnlyFragment()) return -1;
     if (failed_) return reached_;
-    if (isContainer("mpeg")) return -1;  // its length is that of its last packets
+    if (habits_.times == Times::kOfSome) return -1;  // its length is that of its last packets
 
     // One stream may be shorter than the others: do those reach the end?
     for (unsigned i = 0; i < context_->nb_streams; ++i)
@@ -375,8 +367,8 @@ void AVStreamDemuxer::adjustPacketTs(AVPacket* packet, const AVStream* stream) {
 
     constexpr int64_t kLongestReordering = 500000;
     const bool reordered = stream == video_;
-    // Matroska keeps no decoding times; what FFmpeg makes up for them is right only after a probe.
-    if (reordered && !probed_ && isContainer("matroska") && packet->pts != AV_NOPTS_VALUE)
+    if (reordered && !probed_ && habits_.times == Times::kOfShowing &&
+        packet->pts != AV_NOPTS_VALUE)
         packet->dts = AV_NOPTS_VALUE;
     if (packet->dts == AV_NOPTS_VALUE)
         packet->dts = reordered
@@ -387,8 +379,8 @@ void AVStreamDemuxer::adjustPacketTs(AVPacket* packet, const AVStream* stream) {
         if (reordered) packet->flags |= kPacketPtsGuessed;
     }
     // Where only decoding has times, the first picture is meant for that of the first decoding.
-    const bool decodingOnly = isContainer("avi") || isContainer("mpegvideo");
-    if (reordered && decodingOnly) packet->pts -= reordering_, packet->dts -= reordering_;
+    if (reordered && habits_.times == Times::kOfDecoding)
+        packet->pts -= reordering_, packet->dts -= reordering_;
     reached_ = std::max(reached_, packet->pts + packet->duration);
 }
 

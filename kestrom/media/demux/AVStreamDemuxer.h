@@ -4,6 +4,7 @@
 
 #include "kestrom/core/VideoPacketQueue.h"
 #include "kestrom/media/demux/AVDemuxer.h"
+#include "kestrom/media/demux/ContainerHabits.h"
 #include "platform/MediaFile.h"
 
 // Reads files through FFmpeg. Both streams come from one place in the file, so the packets of one
@@ -30,7 +31,6 @@ protected:
 private:
     int open(bool probe);
     int findStreamInfo();
-    bool isContainer(const char* name) const;  // by one of FFmpeg's short names
     bool selectStreams();
     int64_t findStart();
     int64_t findFirstTime(bool audio);
@@ -51,6 +51,7 @@ private:
     void flush();
 
     const platform::FilePart part_;
+    ContainerHabits habits_;
     AVStream* audio_ = nullptr;
     AVStream* video_ = nullptr;
     int64_t start_ = 0;       // when the media begins by the file's own clock, us
