@@ -170,7 +170,9 @@ void AudioOutputQueue::play(uint8_t* out, int bytes) {
         }
     }
     std::memset(out + filled, 0, size_t(bytes - filled));
-    if (listener()) listener()(reinterpret_cast<const int16_t*>(out), bytes / frameBytes_);
+    if (listener())
+        listener()(reinterpret_cast<const int16_t*>(out), filled / frameBytes_,
+                   (bytes - filled) / frameBytes_);
     for (AudioBuffer* buffer : played) returned_(buffer);
 }
 

@@ -37,9 +37,9 @@ public:
     // Changes the sound of one of them, the newest being 0. False when it is played by now.
     bool rewrite(int place, const std::function<void(AudioBuffer&)>& change);
 
-    // Hears all sound of the process as it is played, silence included, on the queues' threads.
-    // For tests; set it while no queue exists.
-    using Listener = std::function<void(const int16_t* samples, int frames)>;
+    // Hears all sound of the process as it is played, on the queues' threads, and how many silent
+    // frames followed because nothing more was waiting. For tests; set it while no queue exists.
+    using Listener = std::function<void(const int16_t* samples, int frames, int missing)>;
     static void setListener(Listener listener);
 
 private:

@@ -26,7 +26,7 @@ TEST(AudioOutputQueue, PlaysInRealTimeAndGivesEveryBufferBack) {
     std::vector<AudioBuffer> buffers(10, {std::vector<uint8_t>(4000, 1)});
     std::atomic<int> returned = 0;
     std::atomic<int64_t> heard = 0;
-    AudioOutputQueue::setListener([&](const int16_t* samples, int frames) {
+    AudioOutputQueue::setListener([&](const int16_t* samples, int frames, int) {
         for (int i = 0; i < frames; ++i) heard += samples[2 * i] != 0;
     });
     {

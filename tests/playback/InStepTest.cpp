@@ -127,6 +127,7 @@ protected:
         context.seek(from);
         context.play();
         EXPECT_FALSE(pictures->waitForValue("endTlPlay", 60).empty());
+        EXPECT_LT(heard.missingSeconds(), 0.5);
         const std::vector<float> sound = heardSound();
         SCOPED_TRACE("played");
         checkSound(sound, from);

@@ -18,7 +18,11 @@ public:
 
     HeardSound() {
         platform::AudioOutputQueue::setListener(
-            [this](const int16_t* samples, int frames) { hear(samples, frames); });
+            [this](const int16_t* samples, int frames, int missing) {
+                std::lock_guard lock(mutex_);
+                hearLocked(samples, frames);
+                if (!samples_.empty()) missingFrames_ += missing;
+            });
     }
     ~HeardSound() { platform::AudioOutputQueue::setListener(nullptr); }
     HeardSound(const HeardSound&) = delete;
@@ -34,10 +38,15 @@ public:
         std::lock_guard lock(mutex_);
         return positions_;
     }
-    // From the first sound on.
+    // From the first sound on. Where the player was late there is no gap in them.
     std::vector<float> samples() const {
         std::lock_guard lock(mutex_);
         return samples_;
+    }
+    // How long the player was late, all in all.
+    double missingSeconds() const {
+        std::lock_guard lock(mutex_);
+        return double(missingFrames_) / 44100;
     }
     // When a sound began after at least 0.3 s of silence.
     std::vector<Clock::time_point> onsets() const {
@@ -46,9 +55,8 @@ public:
     }
 
 private:
-    void hear(const int16_t* samples, int frames) {
+    void hearLocked(const int16_t* samples, int frames) {
         const auto now = Clock::now();
-        std::lock_guard lock(mutex_);
         if (clock_ && !samples_.empty()) positions_.emplace_back(samples_.size(), clock_());
         for (int i = 0; i < frames; ++i) {
             const float sample = float(samples[2 * i]) / 32768;
@@ -64,6 +72,7 @@ private:
     std::function<int64_t()> clock_;
     std::vector<std::pair<size_t, int64_t>> positions_;
     std::vector<float> samples_;
+    int64_t missingFrames_ = 0;
     std::vector<Clock::time_point> onsets_;
     Clock::time_point lastLoud_;
 };
