@@ -43,9 +43,11 @@ bool keepLocked(int file) {
 FileReplacement::FileReplacement(std::string path) : path_(std::move(path)), partPath_(path_) {}
 
 FileReplacement::~FileReplacement() {
-    if (part_ < 0) return;
-    unlink(partPath_.c_str());
-    close(part_);
+    if (part_ >= 0) {
+        unlinkat(folder_, fs::path(partPath_).filename().c_str(), 0);
+        close(part_);
+    }
+    if (folder_ >= 0) close(folder_);
 }
 
 int FileReplacement::create() {
@@ -55,6 +57,7 @@ int FileReplacement::create() {
     if (fs::is_directory(there)) return EISDIR;
     if (fs::exists(there)) {
         if (!fs::is_regular_file(there)) return 0;
+        if (access(path_.c_str(), W_OK) != 0) return errno;  // whoever protected it wants it kept
         // A link stays one: what it points to is replaced.
         if (const fs::path file = fs::canonical(path_, error); !error) path_ = file;
     }
@@ -63,6 +66,8 @@ int FileReplacement::create() {
     const fs::path path(path_);
     const fs::path folder = path.has_parent_path() ? path.parent_path() : ".";
     removeAbandonedParts(folder);
+    folder_ = open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
+    if (folder_ < 0) return errno;
     for (;;) {
         const std::string name = kPrefix + std::to_string(getpid()) + "-" +
                                  std::to_string(count++) + path.extension().string();

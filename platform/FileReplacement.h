@@ -27,7 +27,8 @@ public:
 private:
     std::string path_;
     std::string partPath_;
-    int part_ = -1;  // open and locked until it is finished
+    int part_ = -1;    // open and locked until it is finished
+    int folder_ = -1;  // which may get another name meanwhile
 };
 
 }  // namespace platform

@@ -44,6 +44,19 @@ TEST_F(FileReplacement, ComesCompleteOrNotAtAll) {
     }
 }
 
+TEST_F(FileReplacement, LeavesNothingInAFolderThatWasRenamed) {
+    const std::string renamed = folder + "_then";
+    fs::remove_all(renamed);
+    {
+        platform::FileReplacement file(path);
+        ASSERT_EQ(file.create(), 0);
+        fs::rename(folder, renamed);
+        EXPECT_EQ(file.finish(), ENOENT);
+    }
+    fs::rename(renamed, folder);
+    EXPECT_EQ(countFiles(), 1);
+}
+
 TEST_F(FileReplacement, FollowsLinksAndWritesPipesThemselves) {
     const std::string link = temporaryFile("link.mp4");
     fs::remove(link);
