@@ -16,6 +16,12 @@ bool isCutOff(const JobInput& input) {
     return demuxer && demuxer->prepare(kDemuxBoth) >= 0 && input.isCutOff(*demuxer);
 }
 
+bool wasChangedSince(std::filesystem::file_time_type time, const JobInput& input) {
+    std::error_code missing;  // a file that was deleted is read to its end
+    const auto changed = std::filesystem::last_write_time(translateFilePath(input.path), missing);
+    return !missing && changed > time;
+}
+
 }  // namespace
 
 FFmpegCommandLineRunner::FFmpegCommandLineRunner(std::shared_ptr<EventReporter> reporter)
@@ -74,14 +80,18 @@ bool FFmpegCommandLineRunner::runTool(const CmdTable& table, bool joinsPieces) {
     std::vector<char*> arguments;
     for (std::string& text : texts) arguments.push_back(text.data());
     reached_ = 0;
+    const auto begun = std::filesystem::file_time_type::clock::now();
     const auto run = joinsPieces ? video_edit_with_cb : video_edit_checked_with_cb;
     run(int(arguments.size()), arguments.data(), &callbacks_);
 
     if (reporter.isOver()) return false;
     // The tool takes the place where a file breaks off for its end.
     if (reached_ < curTaskDur_ - AV_TIME_BASE)
-        for (const JobInput& input : table.inputs())
+        for (const JobInput& input : table.inputs()) {
             if (isCutOff(input)) return reporter.fail(input.path + " breaks off");
+            if (wasChangedSince(begun, input))
+                return reporter.fail(input.path + " was changed meanwhile");
+        }
     const std::string error = output.finish();
     return error.empty() || reporter.fail(error);
 }

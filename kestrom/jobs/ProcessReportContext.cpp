@@ -1,5 +1,6 @@
 #include "kestrom/jobs/ProcessReportContext.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "kestrom/core/FFmpeg.h"
@@ -13,7 +14,8 @@ void ProcessReportContext::report(int64_t positionUs) {
     if (now - lastTime_ < pause_) return;
     lastPosition_ = positionUs;
     lastTime_ = now;
-    reporter_.reportProgress(kPlayPosition, positionUs, total_);
+    // Formats that round up their last frame go a little beyond the end.
+    reporter_.reportProgress(kPlayPosition, std::min(positionUs, total_), total_);
 }
 
 }  // namespace duzevuzuve

@@ -15,6 +15,7 @@ public:
         : reporter_(reporter), total_(totalUs), pause_(pauseUs) {}
 
     void report(int64_t positionUs);
+    void reportEnd() { reporter_.reportProgress(kPlayPosition, total_, total_); }
 
 private:
     JobReporter& reporter_;

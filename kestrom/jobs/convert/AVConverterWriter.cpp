@@ -95,8 +95,9 @@ bool AVConverterWriter::finishFile() {
            double(writeCost_) / 1e6);
     if (const int status = muxer_->close(); status < 0)
         return fail("the output can't be written: " + avErrorString(status));
-    const std::string error = output_->finish();
-    return error.empty() || fail(error);
+    if (const std::string error = output_->finish(); !error.empty()) return fail(error);
+    progress_->reportEnd();
+    return true;
 }
 
 }  // namespace duzevuzuve
