@@ -176,8 +176,8 @@ struct JqForwardAndUndoToolsModel {
     std::vector<double> transitionDurations;
     int mainTrackCount = 0;  // of the user's clips, at that time
     double transitionDuration = 0;
-    // When the theme's own items are seen, in the order of themeHTTextArray, and the user's
-    // overlays.
+    // The times of the theme's own items, in the order of themeHTTextArray, and of the user's that
+    // a header moves.
     std::vector<Times> themeTimes, overlayTimes;
     // The header and tail that the theme then had, as the user changed them.
     std::vector<std::shared_ptr<JqPlayerClip>> themeClipArray;

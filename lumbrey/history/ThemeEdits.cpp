@@ -50,20 +50,22 @@ void noteTexts(Record& record, const Film& film) {
     record.themeTailStatus = film.trackTailFlag;
 }
 
-Clips overlays(const Film& film) {
-    Clips overlays = film.getOldEngineOverlayData();
-    overlays.insert(overlays.end(), film.fxArray.begin(), film.fxArray.end());
-    return overlays;
+// What a header that comes or goes moves along with the clips.
+Clips companions(const Film& film) {
+    Clips items = film.getOldEngineOverlayData();
+    for (const Clips& list : {film.fxArray, film.soundArray, film.dubArray})
+        items.insert(items.end(), list.begin(), list.end());
+    return items;
 }
 
-// A header that comes or goes moves all that lies over the clips. What would begin before the film
+// A header moves all that belongs to the clips. What would begin before the film
 // can't move as far as the others, so all of them get their times again.
 Edit themeTexts() {
     const auto note = [](Record& record, const Film& film) {
         noteTexts(record, film);
         noteItems(record, film);
         noteFollowers(record, film);
-        record.overlayTimes = timesOf(overlays(film));
+        record.overlayTimes = timesOf(companions(film));
     };
     const auto bringBack = [](Record& record, Record&, Film& film) {
         film.trackHeader = record.themeHeaderTextStr;
@@ -72,7 +74,7 @@ Edit themeTexts() {
         film.trackTailFlag = record.themeTailStatus;
         reload(record, film);
         bringBackFollowers(record, film, false);
-        bringBackTimes(record.overlayTimes, overlays(film));
+        bringBackTimes(record.overlayTimes, companions(film));
     };
     return {[note](Record& record, const Clip&, Film& film) { note(record, film); },
             [note](Record& redo, const Record&, Film& film) { note(redo, film); }, bringBack,

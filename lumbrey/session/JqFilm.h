@@ -84,7 +84,7 @@ struct LUMBREY_API JqFilm : JqBaseModel {
     Clips themeReplacedArray;  // the user's music and transitions, which come back after the theme
     std::shared_ptr<JqParserDataEffect> headEffect, tailEffect, globalEffect;
     int themeDraw = 0;           // decides which transitions come where a theme wants chance
-    double themeShift = 0;       // how far a header has moved the user's overlays back
+    double themeShift = 0;       // how far a header has moved the user's items back
     Clips findOwnLooks() const;  // clips that don't show a look of the theme
     Clips ownLookArray;          // the same, as a draft had them
 

@@ -107,7 +107,7 @@ public:
     Clip splitVideoClip(double time, const Clip& clip);  // main track
     Clip splitAudioClip(double time, const Clip& clip);  // music, dubs and sounds
 
-    // Puts a copy of a clip, or of a picture in the picture, right behind it.
+    // Puts a copy of a clip right behind it. That of a picture in the picture is seen when that is.
     Clip copyClipWith(const Clip& clip);
 
     // Gives a clip another object of the engine's main track, and all its values to that.
@@ -191,6 +191,7 @@ public:
 
     // Pictures are drawn, and positions told, while the view is in a window, from the first seek or
     // play on. Elsewhere the film is only heard. At its end it stays there until it is sought.
+    // After a stop or an export, play begins at the film's start.
     //
     // While it stands still, so does what moves on it: items lie where the user can take hold of
     // them, without their key frames and animations. getContext()->setSubtileMode(false) shows them

@@ -164,7 +164,8 @@ void JqPlayerManager::updateGloabalBackground(int code) {
     }
 }
 
-// Items over the clips stay with them when a header pushes those back, and when it goes.
+// Items over the clips, recorded voices and sounds stay with them when a header pushes those back,
+// and when it goes.
 //         S                              S
 //   |  A  |  B  |  ->  | header |  A  |  B  |
 void JqPlayerManager::themeUpdateOverlay() {
@@ -175,7 +176,7 @@ void JqPlayerManager::themeUpdateOverlay() {
     if (change == 0) return;
     for (const Clips* list :
          {&fxArray, &stickerArray, &drawingStickerArray, &subTitleArray, &dynSubTitleArray,
-          &fxSubTitleArray, &overlayVideoArray, &mosaicArray})
+          &fxSubTitleArray, &overlayVideoArray, &mosaicArray, &soundArray, &dubArray})
         for (const Clip& clip : *list | std::views::reverse) {  // the next one may follow this one
             const double in = clip->ownTrackIn();
             JqPlayerClip::TrackTimes times = clip->customTrackTimes();

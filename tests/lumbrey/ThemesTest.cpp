@@ -104,6 +104,9 @@ TEST(Themes, DressTheWholeFilm) {
     JqPlayerManager& film = *session->film;
     film.trackHeader = "Hello";
     film.trackTail = "Bye";
+    const Clip voice = film.addSoundClipWithPath(Session::media('b'), Kind::kDub);
+    voice->setClipInTrackIn(2);
+    voice->setClipInTrackOut(3);
     const std::string record = lumbrey::archive(film);
     const auto before = readFrames(session->exported());
 
@@ -114,6 +117,7 @@ TEST(Themes, DressTheWholeFilm) {
     EXPECT_EQ(colorsAt(themed, 80, 1), "kkwwwwwwwwwwwwkk");
     EXPECT_EQ(colorAt(themed[29], 80, 45), 'm') << "a transition";
     EXPECT_EQ(film.subTitleArray[0]->clipInTrackIn(), 3) << "the title stays on its clip";
+    EXPECT_EQ(voice->clipInTrackIn(), 3) << "so does what was said to it";
     ASSERT_EQ(film.musicArray.size(), 1U);
     EXPECT_EQ(film.musicArray[0]->musicName, "Waves");
     EXPECT_DOUBLE_EQ(film.musicArray[0]->clipInTrackOut(), film.timelineDuration());
