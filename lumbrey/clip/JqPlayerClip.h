@@ -237,6 +237,8 @@ public:
 
     // --- Place ---
 
+    // At the scale 1 a clip fits into the canvas, and a sticker or a picture in the picture is as
+    // high as that. Of a size, texts and pictures in the picture take the height alone.
     Kept<lumbrey::Point> clipPositionToZero;
     Kept<lumbrey::Size> clipSizeToZero = lumbrey::Size{1, 1};
     Kept<double> clipScale = 1;
