@@ -34,6 +34,8 @@ void avpacket_init(AVPacket* packet);
 int avpacket_move_ref_wrapper(AVPacket* dst, AVPacket* src);
 // A flag of packets whose pts is a guess, as their container tells only when they are decoded.
 constexpr int kPacketPtsGuessed = 1 << 30;
+// Another recording begins here, which has nothing to do with the packets before.
+constexpr int kPacketBeginsRecording = 1 << 29;
 // The smaller of pts and dts; the largest int64 when the packet has neither.
 int64_t avpacket_get_min_ts(const AVPacket* packet);
 

@@ -257,3 +257,24 @@ TEST(Reading, PlaysJoinedRecordingsAsOneFilm) {
         EXPECT_TRUE(std::is_sorted(found.times.begin(), found.times.end()));
     }
 }
+
+// One that was cut out of a longer recording begins with pictures that refer to earlier ones.
+TEST(Reading, JoinsRecordingsAtAWholePicture) {
+    const std::string film = fixture("film.ts");
+    const std::string open =
+        makeMedia("open.ts", "-i " + fixture("open_gop_h264.mp4") + " -c copy");
+    std::ifstream file(open, std::ios::binary);
+    file.seekg(std::streamoff(std::filesystem::file_size(open) / 3));
+    const std::string rest = temporaryFile("rest.ts");
+    std::ofstream(rest, std::ios::binary) << file.rdbuf();
+
+    Hasher first, second, joined;
+    decode(film, false, first);
+    decode(open, false, second);
+    decode(joinMedia("cut_and_joined.ts", {film, rest}), false, joined);
+    ASSERT_GT(joined.pictures.size(), first.pictures.size() + second.pictures.size() / 2);
+    const auto join = joined.pictures.begin() + int(first.pictures.size());
+    EXPECT_TRUE(std::equal(first.pictures.begin(), first.pictures.end(), joined.pictures.begin()));
+    EXPECT_TRUE(std::equal(join, joined.pictures.end(),
+                           second.pictures.end() - (joined.pictures.end() - join)));
+}

@@ -45,6 +45,10 @@ int AVStreamDecoder::receive(AVFrame* frame) {
 }
 
 int AVStreamDecoder::decodePushRecv(const AVPacket* packet, AVDecodedDataReceiver* receiver) {
+    if (packet && packet->flags & kPacketBeginsRecording && sentPackets_ > 0) {
+        if (decodeEOF(receiver) == AVERROR_EXIT) return AVERROR_EXIT;
+        flush();
+    }
     return logged(pushReceive(packet, receiver));
 }
 

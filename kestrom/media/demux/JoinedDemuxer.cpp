@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "kestrom/core/Assert.h"
+#include "kestrom/core/FFmpegUtils.h"
 
 namespace {
 
@@ -77,6 +78,7 @@ bool JoinedDemuxer::open(Track& track, bool audio) {
     // One decoder is to take all pieces.
     if (demuxer->hasStream(audio) && track.codec.codecpar->codec_id != film) return false;
     track.demuxer = std::move(demuxer);
+    track.begins = track.piece > 0;
     track.shownFrom = INT64_MIN;
     track.refresh.reset();
     if (!audio && track.piece > 0)
@@ -127,6 +129,7 @@ bool JoinedDemuxer::read(AVPacket* packet, bool audio) {
             moveOn(packet->pts, start);
             moveOn(packet->dts, start);
             addHeaders(packet, *track.codec.codecpar);
+            if (std::exchange(track.begins, false)) packet->flags |= kPacketBeginsRecording;
             return true;
         }
     }

@@ -30,7 +30,8 @@ private:
     struct Track {
         std::unique_ptr<AVStreamDemuxer> demuxer;  // null before the piece is read
         size_t piece = 0;
-        AVStreamParameters codec;                           // of this piece
+        AVStreamParameters codec;  // of this piece
+        bool begins = false;       // no packet of a later piece was read yet
         std::optional<duzevuzuve::PictureRefresh> refresh;  // until its first whole picture
         int64_t shownFrom = INT64_MIN;                      // the time of that, in the piece
     };
