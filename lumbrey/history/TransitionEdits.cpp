@@ -1,5 +1,6 @@
 // The transitions between the clips.
 #include <algorithm>
+#include <cmath>
 #include <map>
 
 #include "lumbrey/history/ClipValues.h"
@@ -98,17 +99,36 @@ Edit transitions() {
             bringBack};
 }
 
+double beginOfLast(const Film& film) {
+    const Clips track = film.mainTrackVideoArray();
+    return track.empty() ? 0 : track.back()->clipInTrackIn();
+}
+
 // The host tells of a new transition when it is there: before, the film had all but that one.
 Edit transitionAdded() {
     Edit edit = transitions();
     edit.note = [note = edit.note](Record& record, const Clip& transition, Film& film) {
         note(record, transition, film);
+        record.startTimeOfTrack = beginOfLast(film);
         const auto added = std::ranges::find(record.transitionObjArray, transition);
         if (added == record.transitionObjArray.end()) return;
         const auto place = added - record.transitionObjArray.begin();
         record.transitionObjArray.erase(added);
         record.transitionIndexArray.erase(record.transitionIndexArray.begin() + place);
         record.transitionDurations.erase(record.transitionDurations.begin() + place);
+    };
+    // What lies over the theme's tail was noted where that was with the transition.
+    edit.undo = [bringBack = edit.undo](Record& record, Record& redo, Film& film) {
+        bringBack(record, redo, film);
+        constexpr double kRounding = 0.001;
+        const double shift = beginOfLast(film) - record.startTimeOfTrack;
+        for (const Clip& item : film.themeHTTextArray) {
+            Record::Times times = item->customTrackTimes();
+            if (!times.in || std::abs(*times.in - record.startTimeOfTrack) > kRounding) continue;
+            *times.in += shift;
+            if (times.out) *times.out += shift;
+            item->setCustomTrackTimes(times);
+        }
     };
     return edit;
 }

@@ -663,6 +663,24 @@ TEST(History, BringsBackClipsAsAThemeMadeThem) {
     }
 }
 
+// A transition between photos makes the film longer, and moves the tail with its text.
+TEST(History, PutsTheTailsTextBackWithTheTail) {
+    EditedFilm f(true);
+    for (int i = 0; i < 2; ++i)
+        f.film.insertClipAtLast(Session::item(Kind::kImage, EditedFilm::picture({1, 1, 1, 1})));
+    f.film.reloadCurrentTheme(f.film.themePath);
+    f.film.removeClipWithType(Kind::kTransition);
+    const std::string start = f.archive();
+    const int photo = f.placeOf(f.film.videoArray.back()) - 1;
+    const Clip made = f.film.addTransition(EditedFilm::join("other"), photo);
+    f.history.recordeTransitionChangedWithType(Type::TransitionAdd, made, f.film, 0);
+    const std::string edited = f.archive();
+    f.undo();
+    EXPECT_EQ(difference(start, f.archive()), "");
+    f.redo();
+    EXPECT_EQ(difference(edited, f.archive()), "");
+}
+
 // The second half has to open the file anew.
 TEST(History, BringsBackACutOfAFileThatIsGone) {
     for (const int kind : {Kind::kVideo, Kind::kMusic}) {
