@@ -53,7 +53,9 @@ TEST_F(Cut, OpensWithATitleThatCanBeRead) {
         ASSERT_EQ(
             run(std::string("blue.mp4 -o title.jpg --title 'Ein Tag am Meer' --size ") + size), 0)
             << errors;
-        ASSERT_EQ(std::system("tesseract title.jpg read --psm 6 2>errors.txt"), 0);
+        // Its threads would only wait for each other; on a busy machine that takes minutes.
+        ASSERT_EQ(std::system("OMP_THREAD_LIMIT=1 tesseract title.jpg read --psm 6 2>errors.txt"),
+                  0);
         std::string text, word;
         for (std::ifstream read("read.txt"); read >> word;)
             text += (text.empty() ? "" : " ") + word;
