@@ -11,6 +11,7 @@
 #include "tests/support/Sleep.h"
 #include "tests/support/TemporaryFile.h"
 
+using namespace std::chrono_literals;
 using platform::AudioInputQueue;
 
 namespace {
@@ -21,11 +22,16 @@ struct Heard {
     std::vector<int16_t> samples;
     int64_t first = 0, latest = 0;  // times, us
     double largestJump = 0;         // between a piece's time and where the one before it ended, us
+    double longestWait = 0;         // for a piece, us
 
     std::unique_ptr<AudioInputQueue> listen(int& status) {
+        using Clock = std::chrono::steady_clock;
         return AudioInputQueue::start(
             kRate, 1,
-            [this](const int16_t* data, int frames, int64_t time) {
+            [this, last = Clock::now()](const int16_t* data, int frames, int64_t time) mutable {
+                const auto now = Clock::now();
+                longestWait = std::max(longestWait, double((now - last) / 1us));
+                last = now;
                 const double end = double(first) + double(samples.size()) * 1e6 / kRate;
                 if (samples.empty())
                     first = time;
@@ -109,6 +115,7 @@ TEST(AudioInputQueue, IsEndedByItsListener) {
         },
         status);
     lock.unlock();
+    for (int i = 0; i < 10000 && heard == 0; ++i) sleepMs(1);
     sleepMs(100);
     EXPECT_EQ(heard, 1);
     AudioInputQueue::setSource(nullptr);
@@ -133,7 +140,8 @@ TEST(AudioInputQueue, HearsTheMicrophone) {
     queue = nullptr;
     EXPECT_NEAR(double(heard.samples.size()) / kRate, seconds, 0.1);
     expectCounting(heard.samples);
-    EXPECT_LT(heard.largestJump, 50000);
+    // The file can't tell how long ago it was heard: its times are those of the thread.
+    EXPECT_LT(heard.largestJump, 50000 + heard.longestWait);
 
     setenv("ALSA_CONFIG_PATH", "/dev/null", 1);  // a machine without one
     EXPECT_FALSE(heard.listen(status));

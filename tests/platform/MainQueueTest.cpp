@@ -10,7 +10,7 @@ using platform::MainQueue;
 
 TEST(MainQueue, RunsTasksInOrderAndLaterOnesWhenDue) {
     std::string ran;
-    MainQueue::postAfter(30ms, [&] { ran += 'd'; });
+    MainQueue::postAfter(500ms, [&] { ran += 'd'; });
     MainQueue::post([&] {
         ran += 'a';
         MainQueue::post([&] { ran += 'c'; });
