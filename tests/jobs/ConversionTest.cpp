@@ -648,11 +648,12 @@ TEST(Joining, GivesEachPieceAsItWas) {
     const struct {
         const char* ending;
         std::string first, second;  // by encoders that were told different things
-        int from, to;               // pictures of each
+        size_t from, to;            // pictures of the second
     } cases[] = {
         {".mp4", hevc, hevc + ":ctu=16:ref=4:no-sao=0", 0, 25},
         {".webm", webm + "-q:a 1", webm + "-q:a 8", 0, 25},
         {".mp4", h264 + "-preset ultrafast", h264 + "-x264-params open-gop=1", 7, 18},
+        {".mp4", hevc, hevc + ":ctu=16", 7, 18},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.second);
@@ -660,27 +661,23 @@ TEST(Joining, GivesEachPieceAsItWas) {
             makeMedia(std::string("first") + each.ending, each.first),
             makeMedia(std::string("second") + each.ending, each.second)};
         const auto desc = describe<JobDesc>(pieces, temporaryFile("joined") + each.ending);
-        for (JobInput& input : desc->inputs)
-            if (each.to < 25) input.trim.setRange(each.from * 40000, each.to * 40000);
+        desc->inputs[1].trim.setRange(int64_t(each.from) * 40000, int64_t(each.to) * 40000);
         const auto events = std::make_shared<EventLog>();
         AVTrimFFmpegRunner job(events, desc, nullptr, true, true);
         job.startThread();
         job.waitThreadExit();
         ASSERT_EQ(events->words(), "complete");
 
-        const size_t count = each.to - each.from;
+        const auto first = watched::pictures(pieces[0]), second = watched::pictures(pieces[1]);
+        auto expected = first;
+        expected.insert(expected.end(), second.begin() + each.from, second.begin() + each.to);
         const auto joined = watched::pictures(desc->outFile);
-        ASSERT_EQ(joined.size(), 2 * count);
-        for (size_t piece = 0; piece < 2; ++piece) {
-            const auto own = watched::pictures(pieces[piece]);
-            for (size_t i = 0; i < count; ++i)
-                EXPECT_LT(watched::difference(*joined[piece * count + i], *own[each.from + i]), 8)
-                    << "picture " << i << " of piece " << piece;
-        }
+        ASSERT_EQ(joined.size(), expected.size());
+        for (size_t i = 0; i < joined.size(); ++i)
+            EXPECT_LT(watched::difference(*joined[i], *expected[i]), 8) << "picture " << i;
         const auto sound = watched::sound(desc->outFile);
-        const double length = double(count) / 25;
-        for (const double second : {length / 2, length * 3 / 2})
-            EXPECT_NEAR(watched::tone(sound, second, 440), 0.125, 0.02);
+        for (const double time : {0.5, 1.2})
+            EXPECT_NEAR(watched::tone(sound, time, 440), 0.125, 0.02);
     }
 }
 

@@ -56,6 +56,7 @@ void AVTrimFFmpegRunner::threadLoopInternal() {
 bool AVTrimFFmpegRunner::trimAndJoin(std::vector<JobInput>& inputs, int64_t total) {
     addTaskDur(total);
     joins_ = inputs.size() > 1;
+    cuts_ = std::ranges::any_of(inputs, &JobInput::needTrim);
     if (!joins_) return trim(inputs[0], desc_->outFile);
 
     addTaskDur(total);
@@ -140,7 +141,10 @@ void AVTrimFFmpegRunner::addVideo(CmdTable& table, JobInput& input, VideoFormatI
     constexpr float kLongestCopiedGop = 1.1F;  // seconds; a copy begins at a key frame
     // What hides the surplus in a single file is lost when it is joined.
     const bool coarse = (joins_ || mediaInfo_GopSize(info) > kLongestCopiedGop) && input.needTrim();
-    const bool foreign = joins_ && needsOwnHeaders(info.videoCodecId);
+    // A cut piece is encoded with 8 bits. A player wouldn't expect others beside it.
+    const bool deep =
+        cuts_ && info.pixelFormat != AV_PIX_FMT_YUV420P && info.pixelFormat != AV_PIX_FMT_YUVJ420P;
+    const bool foreign = joins_ && (deep || needsOwnHeaders(info.videoCodecId));
     const std::string rotation = getRotationFilter(info, format);
 
     addClockCmdTable(table, format);
@@ -151,6 +155,9 @@ void AVTrimFFmpegRunner::addVideo(CmdTable& table, JobInput& input, VideoFormatI
         if (setting_) setting = *setting_;
         addVideoEncCmdTable(table, info, format, setting);
         table.addPairOption("-vf", getPictureFilters(info, format, setting));
+        const AVCodecID codec = get_videoconverter_codec_id(format);
+        if (joins_ && (codec == AV_CODEC_ID_H264 || codec == AV_CODEC_ID_MPEG4))  // or HEVC
+            table.addPairOption("-bsf:v", "dump_extra");
         // Copied sound begins at the cut, too, and not at the key frame before it.
         table.addPairOption("-copypriorss:a", "0");
     } else {

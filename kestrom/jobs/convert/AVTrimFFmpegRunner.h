@@ -32,7 +32,9 @@ private:
     const std::shared_ptr<VideoEncSetting> setting_;
     const bool keepAudio_;
     const bool keepVideo_;
-    bool joins_ = false;  // of one run: there are several pieces
+    // Of one run: whether there are several pieces, and whether any is cut.
+    bool joins_ = false;
+    bool cuts_ = false;
 };
 
 }  // namespace duzevuzuve
