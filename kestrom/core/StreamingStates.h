@@ -24,18 +24,23 @@ public:
     // False while a preview has no window, or shows nothing in it: then no pictures are decoded,
     // and sound mustn't wait for them.
     bool drawsPictures() const { return drawsPictures_; }
+    // While a preview waits for the picture of a seek, and through a drag: whatever the play point
+    // isn't in gives way.
+    bool hurries() const { return hurries_; }
     bool inSubtitleEditMode() const { return preview() && !playing_ && subtitleEditMode_; }
 
     void setStatus(StreamingStatus status) {
         status_ = status;
         if (status != kStreamingPreview) playing_ = false;
         drawsPictures_ = true;
+        hurries_ = false;
     }
     // Counts only in preview.
     void setPlaying(bool playing) {
         if (preview()) playing_ = playing;
     }
     void setDrawsPictures(bool draws) { drawsPictures_ = draws; }  // video render thread
+    void setHurries(bool hurries) { hurries_ = hurries; }          // the same
     void setSubtitleEditMode(bool on) { subtitleEditMode_ = on; }
 
     // Whoever changes what is heard says so afterwards. The audio thread then makes anew what still
@@ -50,6 +55,7 @@ private:
     std::atomic<StreamingStatus> status_{kStreamingStopped};
     std::atomic<bool> playing_{false};
     std::atomic<bool> drawsPictures_{true};
+    std::atomic<bool> hurries_{false};
     std::atomic<bool> subtitleEditMode_{false};
     std::atomic<uint32_t> soundEdits_{0};
     MediaErrors mediaErrors_;

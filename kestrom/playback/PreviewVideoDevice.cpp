@@ -73,7 +73,7 @@ void PreviewVideoDevice::applySurfaceChanges(VideoRenderDriver& driver) {
         driver.timeline().changeWindowSize(int(canvas.width), int(canvas.height));
     }
     av_log(nullptr, AV_LOG_INFO, "PreviewVideoDevice previewSize changed\n");
-    forceRender_ = true;
+    forceRender_ = windowChanged_ = true;
 }
 
 bool PreviewVideoDevice::shouldRender(VideoRenderDriver& driver, bool paused) {
@@ -81,15 +81,30 @@ bool PreviewVideoDevice::shouldRender(VideoRenderDriver& driver, bool paused) {
     const bool draws = size.width > 0 && size.height > 0 && graphic_ && !settings_.get().pauseDraw;
     driver.timeline().getStreamingStates()->setDrawsPictures(draws);
     if (!draws) return false;
-    const bool seekIsOpen =
-        lastReportedPeriod_.LessThan(reportPeriod_.get()) && reportPeriod_.get().valid();
-    if (!paused || !wasPaused_ || seekIsOpen || forceRender_ ||
-        !availMediaRenderStatus(lastRenderState_.status)) {
+    if (updateHurry(*driver.timeline().getStreamingStates()) || !paused || !wasPaused_ ||
+        seekIsOpen() || forceRender_ || !availMediaRenderStatus(lastRenderState_.status)) {
         forceRender_ = false;
         return true;
     }
     const int64_t pts = onUpdateRenderPoint(renderPoint_);
     return driver.needRenderWhenPause(graphic_.get(), renderPoint_, pts);
+}
+
+bool PreviewVideoDevice::seekIsOpen() const {
+    const PlayPeriod period = reportPeriod_.get();
+    return period.valid() && lastReportedPeriod_.LessThan(period);
+}
+
+// The finger may still move when one of its pictures is shown. True when it has come to rest: what
+// lies ahead of the play point is prepared from then on.
+bool PreviewVideoDevice::updateHurry(StreamingStates& states) {
+    constexpr int64_t kFingerRests = 100000;
+    const int64_t now = av_gettime_relative();
+    if (seekIsOpen()) lastOpenSeek_ = now;
+    const bool hurries = now - lastOpenSeek_ < kFingerRests;
+    const bool over = states.hurries() && !hurries;
+    states.setHurries(hurries);
+    return over;
 }
 
 int64_t PreviewVideoDevice::onUpdateRenderPoint(PlayPoint& point) {
@@ -101,16 +116,21 @@ int64_t PreviewVideoDevice::onUpdateRenderPoint(PlayPoint& point) {
 void PreviewVideoDevice::onOutputDevice(VideoRenderDriver& driver, const MediaRenderState& state) {
     lastRenderState_ = state;
     // What can't be drawn now leaves the last good frame in the window.
-    KGLRenderTarget* source =
-        state.rendered ? graphic_->getCurrentTarget() : graphic_->getPrevTarget();
-    const PreviewSettings settings = settings_.get();
-    if (source && !settings.offScreenDraw) drawToSurface(*source, settings);
+    const bool ready = availMediaRenderStatus(state.status) || !seekIsOpen();
+    if (ready || windowChanged_) showPicture(state.rendered);
     reportSeekIfShown(state);
-    if (state.rendered) graphic_->switchTarget();
 
     rateCalc_.notifyRender(clock_->getStatus() == kAudioPlaying, av_gettime_relative());
     driver.timeline().setCurFPS(rateCalc_.realFps());
     driver.timeline().changeRenderRate(rateCalc_.validFps());
+}
+
+void PreviewVideoDevice::showPicture(bool isNew) {
+    windowChanged_ = false;
+    KGLRenderTarget* source = isNew ? graphic_->getCurrentTarget() : graphic_->getPrevTarget();
+    const PreviewSettings settings = settings_.get();
+    if (source && !settings.offScreenDraw) drawToSurface(*source, settings);
+    if (isNew) graphic_->switchTarget();
 }
 
 void PreviewVideoDevice::reportSeekIfShown(const MediaRenderState& state) {

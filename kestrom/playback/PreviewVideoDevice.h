@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kestrom/core/Snapshot.h"
+#include "kestrom/core/StreamingStates.h"
 #include "kestrom/playback/RateCalculator.h"
 #include "kestrom/playback/SurfaceViewportCalculator.h"
 #include "kestrom/playback/VideoRenderDevice.h"
@@ -45,6 +46,9 @@ private:
 
     void applySurfaceChanges(VideoRenderDriver& driver);
     bool shouldRender(VideoRenderDriver& driver, bool paused);
+    bool seekIsOpen() const;
+    bool updateHurry(StreamingStates& states);
+    void showPicture(bool isNew);
     void reportSeekIfShown(const MediaRenderState& state);
     void drawToSurface(KGLRenderTarget& source, const PreviewSettings& settings);
 
@@ -58,6 +62,8 @@ private:
     MediaRenderState lastRenderState_{MediaRenderStatus::kFailed, false};
     CheckStatus lastCheckStatus_ = CheckStatus::exit;
     bool forceRender_ = false;
+    bool windowChanged_ = false;  // since something was drawn into it
+    int64_t lastOpenSeek_ = 0;    // monotonic, us: when a seek still waited for its picture
     bool wasPaused_ = false;
 };
 

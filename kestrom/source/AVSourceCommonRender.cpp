@@ -38,6 +38,11 @@ void AVSourceCommonRender::switchStream(bool active, bool onRenderThread) {
     }
 }
 
+void AVSourceCommonRender::giveWay(bool rests) {
+    std::lock_guard lock(waitMutex_);
+    if (std::exchange(rests_, rests) && !rests) notify();
+}
+
 void AVSourceCommonRender::threadLoopInternal() {
     while (!isQuit()) {
         ++loopCount_;
@@ -71,6 +76,7 @@ bool AVSourceCommonRender::decodeRenderLoop() {
 }
 
 bool AVSourceCommonRender::mayReadLocked() const {
+    if (rests_) return false;
     if (queue().seek().generation != seekTaken_.generation) return true;
     if (context_.reader->seekInfoChanged(media_, ptsInfo_)) return true;
     return !queue().isComplete() && queue().hasAvailSpace();

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <memory>
 #include <mutex>
+#include <utility>
 
 #include "kestrom/core/CustomThread.h"
 #include "kestrom/core/StreamingStates.h"
@@ -42,6 +43,7 @@ public:
     void seekStream(const PlayPeriod& parent, const PlayPeriod& source,
                     bool onRenderThread) override;
     void switchStream(bool active, bool onRenderThread) override;
+    void giveWay(bool rests) override;
 
 protected:
     AVSourceCommonRender(AVSourceContext context, AVMediaType media, Threading threading);
@@ -114,13 +116,14 @@ private:
     int hwFailures_ = 0;
     int badPackets_ = 0;  // in a row, without a frame between them
     bool activeOnCaller_ = false;
+    bool rests_ = false;  // under waitMutex_
 };
 
 template <class Update>
 void AVSourceCommonRender::updateTarget(const SourceRenderTarget& target, Update&& update) {
     if (ownThread_) {
         std::unique_lock lock(waitMutex_);
-        if (update()) notify();
+        if (update() || std::exchange(rests_, false)) notify();
         if (target.needUpdate() && context_.states && context_.states->compiling()) {
             wake_.wait_for(lock, std::chrono::milliseconds(20));
             if (update()) notify();

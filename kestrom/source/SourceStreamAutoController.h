@@ -22,6 +22,8 @@ public:
         virtual void seekStream(const PlayPeriod& parent, const PlayPeriod& source,
                                 bool onRenderThread) = 0;
         virtual void switchStream(bool active, bool onRenderThread) = 0;
+        // Rests until it isn't told so any more, or is asked for its data.
+        virtual void giveWay(bool /*rests*/) {}
     };
 
     void setStream(Stream* stream) { stream_ = stream; }
@@ -34,6 +36,7 @@ public:
 
     bool isActive() const { return active_; }
     void active(bool active, bool onRenderThread);
+    void giveWay(bool rests) { stream_->giveWay(rests); }
 
     enum class Check { kFollow, kOnlyTakePeriod };
     // Rendered: the source has something for [point, point + duration), and sourcePoint tells

@@ -36,4 +36,11 @@ MediaRenderStatus SourceStreamCommonRender::checkStreamStatusOnRenderThread(
                                    duration, sourcePoint);
 }
 
+void SourceStreamCommonRender::prepareOnRenderThread(const PlayPoint& point,
+                                                     const StreamingStates& states) {
+    std::lock_guard lock(lock_);
+    controller_.giveWay(states.hurries());
+    controller_.checkStatus(SourceStreamAutoController::Check::kFollow, true, point, 0, nullptr);
+}
+
 }  // namespace duzevuzuve

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <shared_mutex>
 
+#include "kestrom/core/StreamingStates.h"
 #include "kestrom/core/multi_inherit_enable_shared_from_this.h"
 #include "kestrom/source/SourceStreamAutoController.h"
 
@@ -25,6 +26,9 @@ public:
     // seeks and stops the decoding.
     MediaRenderStatus checkStreamStatusOnRenderThread(const PlayPoint& point, int64_t duration,
                                                       PlayPoint* sourcePoint);
+    // The same for a clip that the play point is near, but not in: decodes ahead, unless others
+    // need the processor more.
+    void prepareOnRenderThread(const PlayPoint& point, const StreamingStates& states);
 
     // Grows with every change of an attribute, so that decoders needn't lock to notice one.
     int getAttributeGeneration() const { return attributeGeneration_; }

@@ -57,7 +57,7 @@ bool VideoClip::tickImage(VideoCommRenderEnv& env, int64_t pts, bool near) {
     int64_t clipTime = pts - range.getRange().getStartUs();
     if (auto render = getMediaSource().getVideoRender(nullptr)) {
         // Decoding starts ahead of the clip and stops after it.
-        render->checkStreamStatusOnRenderThread(toSourcePoint(env.playPoint, clipTime), 0, nullptr);
+        render->prepareOnRenderThread(toSourcePoint(env.playPoint, clipTime), *env.states);
     }
     context_->tickImage(env, clipTime, range.getRange().getDuration());
     if (!range.getRetentionRange().isInRange(pts)) releaseImage(env.graphic);

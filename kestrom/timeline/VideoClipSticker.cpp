@@ -68,7 +68,7 @@ bool VideoClipSticker::doTickSource(VideoCommRenderEnv& env, int64_t t, int64_t 
     if (VideoSticker::doTickSource(env, t, parentDur)) return true;
     if (const auto render = media_.getVideoRender(nullptr)) {
         // Decoding starts ahead of the sticker and stops after it.
-        render->checkStreamStatusOnRenderThread(toSourcePoint(env.playPoint, t), 0, nullptr);
+        render->prepareOnRenderThread(toSourcePoint(env.playPoint, t), *env.states);
     }
     if (inDeactiveRange(t)) target_->clear();
     return false;
