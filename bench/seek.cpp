@@ -1,5 +1,6 @@
 // Time from a seek to the first right picture in a 1080p film with a key frame every 10 s, beside
-// what decoding from that key frame takes by itself. And the time to give 100 clips their media.
+// what decoding from that key frame takes by itself, and from small steps behind it. And the time
+// to give 100 clips their media.
 
 #include <algorithm>
 #include <chrono>
@@ -109,12 +110,17 @@ int main() {
     std::mt19937 random(1);
     std::vector<double> engine;
     std::vector<double> hasty;
+    std::vector<double> step;
     std::vector<double> decoding;
     for (int i = 0; i < 50; ++i) {
         const int64_t time = random() % (length - 100000);
         seek(time);
         engine.push_back(waitForPicture());
         decoding.push_back(plain.seek(time));
+        for (const int64_t frames : {1, 2, 4, 3, 1}) {
+            seek(time + frames * 100000 / 3);
+            step.push_back(waitForPicture());
+        }
         for (int before = 0; before < 5; ++before) {
             seek(random() % (length - 100000));
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
@@ -131,5 +137,6 @@ int main() {
     std::printf("100 clips opened in %.0f ms\n", millisecondsSince(opening));
     print("seek to first right picture", engine);
     print("the same after 5 others", hasty);
+    print("a step of some frames", step);
     print("decoding from the key frame", decoding);
 }

@@ -67,10 +67,10 @@ bool AVSourceCommonRender::decodeRenderLoop() {
     }
     const bool got = readPacket();
     checkReadPtsInfo();
-    if (got) {
-        decodePacket();
-    } else {
+    if (!got) {
         decodeEndOfStream();
+    } else if (packet_.packet->size > 0) {  // to a decoder, an empty one is the end of the stream
+        decodePacket();
     }
     return true;
 }
@@ -103,10 +103,11 @@ void AVSourceCommonRender::checkReadPtsInfo() {
         doRenderEvent(RenderEvent::kUpdate);
     }
     if (ptsInfo_.seekGeneration != seekTaken_.generation) {
-        flushDecoder();
+        if (!ptsInfo_.goesOn) flushDecoder();
         doRenderEvent(RenderEvent::kFlush);
         seekTaken_ = SeekInfo(ptsInfo_);
         badPackets_ = 0;
+        if (ptsInfo_.goesOn) goOn();
     } else if (packet_.wraps != wrapsTaken_) {
         reportBreak();
         decPkt(nullptr);
@@ -136,8 +137,7 @@ void AVSourceCommonRender::decodePacket() {
             continue;
         }
         needKeyFrame_ = needKeyFrame_ && !(packet->flags & AV_PKT_FLAG_KEY);
-        // To a decoder an empty one is the end of the stream.
-        if (needKeyFrame_ || packet->size == 0 || !doFilterPacket(packet_)) {
+        if (needKeyFrame_ || !doFilterPacket(packet_)) {
             av_log(nullptr, AV_LOG_INFO, "discard pkt %f flag=%d, size=%d\n", packet->pts / 1e6,
                    packet->flags, packet->size);
             return;

@@ -56,6 +56,8 @@ protected:
         kLoopSwitch,  // a pass of a looping clip has ended
     };
     virtual void doRenderEvent(RenderEvent event) = 0;
+    // A seek that needs no new start: what the decoder has given or still holds lies at its target.
+    virtual void goOn() {}
     virtual bool checkRenderAttribute() = 0;  // whether the subclass's attributes changed
     virtual const AVSourceRenderQueue& queue() const = 0;
 

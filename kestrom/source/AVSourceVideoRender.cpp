@@ -59,6 +59,7 @@ void AVSourceVideoRender::doRenderEvent(RenderEvent event) {
             break;
         case RenderEvent::kFlush:
         case RenderEvent::kDelete: {
+            if (event == RenderEvent::kDelete || !ptsInfo_.goesOn) recent_.reset();
             resetRenderContext();
             std::lock_guard lock(waitMutex_);
             queue_.flushQueue();
@@ -74,6 +75,7 @@ void AVSourceVideoRender::doRenderEvent(RenderEvent event) {
             const int shortest = std::max(outRate(), 15);
             if (wrapsTaken_ >= 1 && delivered_ < shortest) pushVideoQueue(nullptr, true);
             resetRenderContext();
+            recent_.reset();
             break;
         }
     }
@@ -97,12 +99,23 @@ int AVSourceVideoRender::outRate() const {
     return exporting ? 0 : postProcessor_.attribute().outRate;
 }
 
+// A still preview keeps some of the last frames: the next seeks of a slow drag mostly lead there.
+size_t AVSourceVideoRender::mostKeptFrames() const {
+    constexpr size_t kPixels = 12 * 1920 * 1080;
+    if (!context_.states || !context_.states->preview() || context_.states->playing()) return 0;
+    const KGL::Extent2D size = context_.reader->getSourceRawAttribute().video.size;
+    return std::clamp<size_t>(kPixels / std::max<size_t>(size_t{size.width} * size.height, 1), 4,
+                              16);
+}
+
 bool AVSourceVideoRender::readPacket() {
-    return dropReader_.readPacket(packet_, ptsInfo_, outRate());
+    ptsInfo_.reachable = recent_.begin();
+    return dropReader_.readPacket(packet_, ptsInfo_, mostKeptFrames() > 0 ? 0 : outRate());
 }
 
 std::shared_ptr<AVStreamDecoder> AVSourceVideoRender::createHwDecoder(
     const AVStreamParameters& params) {
+    recent_.reset();
     if (postProcessor_.attribute().softDecode) return createSoftDecoder(params);
     auto decoder = std::make_shared<VTBDecoder>(true);
     return decoder->open(params) ? decoder : nullptr;
@@ -110,6 +123,7 @@ std::shared_ptr<AVStreamDecoder> AVSourceVideoRender::createHwDecoder(
 
 std::shared_ptr<AVStreamDecoder> AVSourceVideoRender::createSoftDecoder(
     const AVStreamParameters& params) {
+    recent_.reset();
     constexpr int64_t kSmallPicture = 1151999;  // pixels
     int threads = postProcessor_.attribute().decoderThreads;
     const bool small = int64_t{params.codecpar->width} * params.codecpar->height <= kSmallPicture;
@@ -124,12 +138,17 @@ int AVSourceVideoRender::decPkt(const AVPacket* packet) {
         renderStashFrame();
     } else if (packet->pts != AV_NOPTS_VALUE) {
         const int64_t start = ptsInfo_.getAvailStartRawPts(packet_.wraps);
-        // A frame right at the target is itself what the target shows, unless it is cut off.
-        if (packet->pts <= start + StashFrameMgr::kToleranceUs &&
-            packet->pts < ptsInfo_.getAvailEndRawPts()) {
-            dropped_ += stash_.expect(packet->pts);
-        }
-        if (decoder()) decoder()->spareUnreferenced(stash_.isOutdated(packet->pts));
+        expectFrame(packet->pts);
+        // So many of the frames before the target may be wanted next.
+        const int64_t kept = int64_t(mostKeptFrames()) * packet->duration;
+        const bool spared = stash_.isOutdated(packet->pts + kept);
+        if (decoder()) decoder()->spareUnreferenced(spared);
+        // Between the last one and a key frame, some may have been left out.
+        if (kept == 0 && packet->flags & AV_PKT_FLAG_KEY) recent_.onLost(packet->pts - 1);
+        if (spared)
+            recent_.onLost(packet->pts);
+        else
+            recent_.onSent(packet->pts);
         if (packet->pts >= start) {
             postProcessor_.addPktPts(packet_.clipTime);
             // Every frame from here on is at or after the target.
@@ -137,6 +156,12 @@ int AVSourceVideoRender::decPkt(const AVPacket* packet) {
         }
     }
     return AVSourceCommonRender::decPkt(packet);
+}
+
+void AVSourceVideoRender::expectFrame(int64_t pts) {
+    // A frame right at the target is itself what the target shows, unless it is cut off.
+    const int64_t last = ptsInfo_.getAvailStartRawPts(packet_.wraps) + StashFrameMgr::kToleranceUs;
+    if (pts <= last && pts < ptsInfo_.getAvailEndRawPts()) dropped_ += stash_.expect(pts);
 }
 
 // A seek that waits makes the rest of the packet in hand worthless.
@@ -147,11 +172,22 @@ bool AVSourceVideoRender::onDecoderCallerExit() {
 
 void AVSourceVideoRender::onDecodedDataRecvCB(AVFrame* frame) {
     AVSourceCommonRender::onDecodedDataRecvCB(frame);
+    recent_.onReceived(*frame, mostKeptFrames());
     if (!std::exchange(firstFrameDecoded_, true)) {
         av_log(nullptr, AV_LOG_INFO, "%s first video frame decoded, cost = %f, pts = %f\n",
                context_.reader->getSourceRawAttribute().path.c_str(),
                (av_gettime_relative() - contextStart_) / 1e6, frame->pts / 1e6);
     }
+    handOn(frame);
+}
+
+void AVSourceVideoRender::goOn() {
+    for (const int64_t pts : recent_.underWay()) expectFrame(pts);
+    for (const AVFramePtr& frame : recent_.frames())
+        handOn(AVFramePtr(av_frame_clone(frame.get())).get());
+}
+
+void AVSourceVideoRender::handOn(AVFrame* frame) {
     if (frame->pts != AV_NOPTS_VALUE) {
         // First: a target may lie behind it. A part without a picture shows the next one.
         if (frame->pts >= ptsInfo_.getAvailEndRawPts() && (rendered_ || stash_.hasFrame())) {

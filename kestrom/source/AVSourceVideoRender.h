@@ -6,6 +6,7 @@
 #include "kestrom/media/filter/AVStreamFilter.h"
 #include "kestrom/source/AVSourceCommonRender.h"
 #include "kestrom/source/AVSourceVideoQueue.h"
+#include "kestrom/source/RecentFrames.h"
 #include "kestrom/source/SourceVideoPostProcessor.h"
 #include "kestrom/source/StashFrameMgr.h"
 #include "kestrom/source/VideoPacketDropReader.h"
@@ -24,9 +25,11 @@ public:
 
 private:
     void doRenderEvent(RenderEvent event) override;
+    void goOn() override;
     bool checkRenderAttribute() override;
     const AVSourceRenderQueue& queue() const override { return queue_; }
     int outRate() const;  // frames a second that are shown; 0 for any
+    size_t mostKeptFrames() const;
     bool readPacket() override;
     std::shared_ptr<AVStreamDecoder> createHwDecoder(const AVStreamParameters& params) override;
     std::shared_ptr<AVStreamDecoder> createSoftDecoder(const AVStreamParameters& params) override;
@@ -35,6 +38,8 @@ private:
 
     // From the decoder, and from there through the post-processor.
     void onDecodedDataRecvCB(AVFrame* frame) override;
+    void expectFrame(int64_t pts);
+    void handOn(AVFrame* frame);
     void onAVStreamFilterReceived(AVStreamFilter* from, AVFrame* frame) override;
     void renderVideoFrame(AVFrame* frame);
     void renderStashFrame();
@@ -47,6 +52,7 @@ private:
     VideoPacketDropReader dropReader_;
     SourceVideoPostProcessor postProcessor_;
     StashFrameMgr stash_;
+    RecentFrames recent_;
     AVSourceVideoQueue queue_;  // under waitMutex_
 
     // Since the last seek or pass of a loop.

@@ -58,9 +58,11 @@ bool VideoPacketDropReader::nextPacket(AVPacketWithMetadata& packet, AVPacketPts
     if (lookAhead_.empty() || isOutdated(info)) {
         const bool got = reader_.readPacket(AVMEDIA_TYPE_VIDEO, packet, info);
         if (std::exchange(seekGeneration_, info.seekGeneration) != info.seekGeneration) {
-            held_.clear();
-            lookAhead_.clear();
-            releasing_ = false;
+            if (!info.goesOn) {
+                held_.clear();
+                lookAhead_.clear();
+                releasing_ = false;
+            }
             lastTime_ = AV_NOPTS_VALUE;
         }
         if (std::exchange(settingGeneration_, info.settingGeneration) != info.settingGeneration) {

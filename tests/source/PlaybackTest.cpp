@@ -51,6 +51,29 @@ TEST(Playback, EverySeekShowsAndSoundsItsMoment) {
     }
 }
 
+// A slow drag, back and forth. Some of its seeks come before the picture of the one before, and now
+// and then it plays on from there.
+TEST(Playback, ShowsTheVeryPictureOfEachSmallStep) {
+    std::mt19937 random(4);
+    for (const char* film :
+         {"bars.mp4", "open_gop_h264.mp4", "open_gop_hevc.mp4", "many_keys.mp4"}) {
+        SCOPED_TRACE(film);
+        ClipPlayer clip(fixture(film));
+        const auto middle = [](int frame) { return frame * kFrameUs + kFrameUs / 2; };
+        int frame = 100;
+        for (int i = 0; i < 150; ++i) {
+            const int farthest = i % 30 == 0 ? 60 : 5;
+            frame += int(random() % unsigned(2 * farthest + 1)) - farthest;
+            frame = std::clamp(frame, 0, 180);
+            clip.seek(middle(frame));
+            if (random() % 4 == 0) continue;
+            const int last = frame + (random() % 8 == 0 ? 15 : 0);
+            for (int shown = frame; shown <= last; ++shown)
+                ASSERT_EQ(clip.numberAt(middle(shown)), shown) << i << " from " << frame;
+        }
+    }
+}
+
 // Or the second export of a film would differ from the first one: decoders make up noise, and
 // stretchers adapt to the level.
 TEST(Playback, EverySeekHearsTheSameSamples) {

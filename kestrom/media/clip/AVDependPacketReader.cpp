@@ -19,7 +19,10 @@ bool AVDependPacketReader::readPacket(AVMediaType media, AVPacketWithMetadata& p
     updateSettingContext(info);
     Stream* stream = findStream(media);
     if (!stream) return false;
-    if (updateSeekContext(info, *stream)) seekDemuxer(media, info);
+    if (updateSeekContext(info, *stream)) {
+        beginAnew(*stream);
+        seekDemuxer(media, info);
+    }
 
     const bool loop = info.settings.get().loop;
     if (wraps_ > 0 && !loop) endLooping();

@@ -49,6 +49,13 @@ bool AVIndependPacketReader::readPacket(AVMediaType media, AVPacketWithMetadata&
     };
     if (updateSeekContext(info, *stream)) {
         const int64_t target = info.settings.getAbsoluteRawPts(info.seek.rawOffset);
+        info.goesOn = target >= info.reachable && !stream->ended && stream->wraps == 0 &&
+                      demuxer.isNear(target);
+        if (info.goesOn) {  // perhaps without another packet
+            packet.reset();
+            return true;
+        }
+        beginAnew(*stream);
         seekTo(target);
         av_log(nullptr, AV_LOG_INFO, "seek %s stream to point %f\n", getMediaTypeString(media),
                target / 1e6);

@@ -55,6 +55,10 @@ struct AVPacketPtsInfo {
     AVSourceSettingContext settings;
     int seekGeneration = -1;
     AVSourceSeekContext seek;
+    // The decoder tells from which raw time on it can have all pictures without a new start, and
+    // the reader whether the seek made use of that.
+    int64_t reachable = INT64_MAX;
+    bool goesOn = false;
 
     // Raw times between which packets of a pass are wanted.
     int64_t getAvailStartRawPts(int64_t wraps) const;

@@ -130,15 +130,19 @@ bool AVPacketReader::updateSeekContext(AVPacketPtsInfo& info, Stream& stream) {
         std::lock_guard lock(stream.seekLock);
         info.seekGeneration = stream.seekGeneration;
         info.seek = {info.settings, stream.parentPeriod, stream.sourcePeriod};
+        info.goesOn = false;
     }
     if (stream.takenSeek == info.seekGeneration) return false;
     stream.takenSeek = info.seekGeneration;
+    return true;
+}
+
+void AVPacketReader::beginAnew(Stream& stream) {
     stream.wraps = 0;
     stream.ended = false;
     const AVCodecParameters& codec = *stream.params.codecpar;
     if (codec.codec_type == AVMEDIA_TYPE_VIDEO)
         stream.refresh.emplace(codec, PictureRefresh::Want::kWhole);
-    return true;
 }
 
 bool AVPacketReader::readFromDemuxer(AVDemuxer& demuxer, AVMediaType media,

@@ -80,9 +80,10 @@ protected:
     void initMediaInfo(const AVDemuxer* demuxer);
 
     // Bring a decode thread's copy up to date: the settings first. After a true answer the demuxer
-    // must go to the new place.
+    // must go to the new place, and the stream begins anew.
     void updateSettingContext(AVPacketPtsInfo& info) const;
     static bool updateSeekContext(AVPacketPtsInfo& info, Stream& stream);
+    static void beginAnew(Stream& stream);
     // False at the demuxer's end and past the end of the trimmed part. Films that begin in the
     // midst of a stream have no picture at first: a part that is there goes on to the first one.
     static bool readFromDemuxer(AVDemuxer& demuxer, AVMediaType media, AVPacketWithMetadata& packet,

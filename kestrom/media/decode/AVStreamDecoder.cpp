@@ -75,9 +75,9 @@ int AVStreamDecoder::pushReceive(const AVPacket* packet, AVDecodedDataReceiver* 
         if (received >= 0) {
             receiver->onDecodedDataRecvCB(frame_.get());
             av_frame_unref(frame_.get());
-        } else if (received != AVERROR(EAGAIN)) {
-            return received;
+            continue;  // there is room now: whoever wants to stop doesn't lose the packet
         }
+        if (received != AVERROR(EAGAIN)) return received;
         if (receiver->onDecoderCallerExit()) return AVERROR_EXIT;
     }
     if (sent < 0 && sent != AVERROR_EOF && sent != AVERROR_EXIT) return sent;

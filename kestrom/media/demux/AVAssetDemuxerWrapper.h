@@ -12,6 +12,7 @@ public:
     int prepare(DemuxMode mode, bool probe) override;
     int seekToUs(int64_t us) override;
     bool read(AVPacket* packet, bool audio) override;
+    bool isNear(int64_t us) const override { return demuxer_ && demuxer_->isNear(us); }
     int64_t findBreak() override { return demuxer_ ? demuxer_->findBreak() : -1; }
     void close() override;
 

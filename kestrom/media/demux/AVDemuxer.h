@@ -45,6 +45,8 @@ public:
     virtual int prepare(DemuxMode mode, bool probe = false) = 0;
     // To the last key frame at or before the time.
     virtual int seekToUs(int64_t us) = 0;
+    // Whether reading on leads to the picture at that time sooner than a seek.
+    virtual bool isNear(int64_t /*us*/) const { return false; }
     // The next packet of one stream; false at its end, on an error, or when it isn't selected.
     virtual bool read(AVPacket* packet, bool audio) = 0;
     // After the end of a stream: the time at which the whole file breaks off, though its header

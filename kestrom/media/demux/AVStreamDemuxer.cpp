@@ -186,6 +186,7 @@ void AVStreamDemuxer::flush() {
     audioCache_.clear();
     videoCache_.clear();
     latestShown_.clear();
+    readTo_ = AV_NOPTS_VALUE;
 }
 
 void AVStreamDemuxer::changeDemuxMode() {
@@ -214,14 +215,29 @@ int AVStreamDemuxer::seekToUs(int64_t us) {
     av_log(nullptr, AV_LOG_INFO, "seek %s: seek time = %f\n", sourcePath_.c_str(), us / 1e6);
     us = std::min(us, INT64_MAX / 2);  // steps back grow to twice as much
     for (int64_t back = 0; back < us; back += std::max(back, kStep)) {
-        if (seekFile(us - back) >= 0 && (!hasStream(false) || reachWholePicture(us))) return 0;
+        if (seekFile(us - back) >= 0 && (!hasStream(false) || reachWholePicture(us))) {
+            lead_ = back;
+            return 0;
+        }
         flush();
     }
+    lead_ = us;
     const int result = seekFile(0);
     if (result < 0)
         av_log(nullptr, AV_LOG_ERROR, "%s: %s while seeking, seek time : %f\n", sourcePath_.c_str(),
                avErrorString(result).c_str(), us / 1e6);
     return result;
+}
+
+// Only where the index tells of all key frames up to there.
+bool AVStreamDemuxer::isNear(int64_t us) const {
+    constexpr int64_t kRestart = 200000;  // a decoder takes a while to begin anew
+    if (!video_ || readTo_ == AV_NOPTS_VALUE || video_->nb_index_entries == 0) return false;
+    const int64_t time = av_rescale_q(us + start_, AV_TIME_BASE_Q, video_->time_base);
+    const AVIndexEntry* entries = video_->index_entries;
+    const int key = av_index_search_timestamp(video_, time, AVSEEK_FLAG_BACKWARD);
+    return key >= 0 && entries[video_->nb_index_entries - 1].timestamp >= time &&
+           fileTime(entries[key].timestamp, video_) <= readTo_ + std::max(lead_, kRestart);
 }
 
 int AVStreamDemuxer::seekFile(int64_t us) {
@@ -273,6 +289,7 @@ bool AVStreamDemuxer::read(AVPacket* packet, bool audio) {
     if (!hasStream(audio)) return false;
     if (!cacheOf(audio).read(packet) && !readFile(packet, audio)) return false;
     adjustPacketTs(packet, streamOf(audio));
+    if (!audio && packet->dts != AV_NOPTS_VALUE) readTo_ = packet->dts;
     constexpr int kKeptSeconds = 60;
     if (audio && videoCache_.count() > frameRate_ * kKeptSeconds) videoCache_.clearPFrames();
     return true;

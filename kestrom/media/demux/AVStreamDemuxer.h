@@ -17,6 +17,7 @@ public:
 
     int prepare(DemuxMode mode, bool probe) override;
     int seekToUs(int64_t us) override;
+    bool isNear(int64_t us) const override;
     bool read(AVPacket* packet, bool audio) override;
     int64_t findBreak() override;
     void close() override;
@@ -61,6 +62,8 @@ private:
     VideoPacketQueue videoCache_;
     std::deque<int64_t> latestShown_;  // where pictures have no decoding times, us
     int frameRate_ = 30;               // sets how much video is kept
+    int64_t lead_ = 0;                 // how far back the last seek had to begin, us
+    int64_t readTo_ = AV_NOPTS_VALUE;  // the latest decoding time of a picture since the seek, us
     int64_t reached_ = 0;  // the end of the latest packet that was ever read, of any stream
     bool failed_ = false;  // the last read found something else than the file's end
 };
