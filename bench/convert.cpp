@@ -76,8 +76,11 @@ int main() {
     bench::compare("1080p anew", job<VideoConverterWriter>(film, ".mp4", same), toSame);
     bench::compare("1080p anew, command line", job<AVCompressFFmpegRunner>(film, ".mp4", same),
                    toSame);
-    bench::compare("1080p to another container", job<TsToMp4FFmpegRunner>(film, ".mp4", JobDesc()),
-                   tool("-i " + film + " -c copy " + kOut + ".mp4"));
+    // A job decodes what it copies, to notice damage; the tool does so only when told to.
+    const auto copy = job<TsToMp4FFmpegRunner>(film, ".mp4", JobDesc());
+    const std::string copied = "-i " + film + " -c copy " + kOut + ".mp4";
+    bench::compare("1080p copied, both decode it", copy, tool(copied + " -f null -"));
+    bench::compare("1080p copied, the tool unchecked", copy, tool(copied));
 
     AudioCvtDesc sound;
     sound.asetting.bitrate = 128000;

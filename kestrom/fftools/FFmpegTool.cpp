@@ -9,7 +9,6 @@
 #include <map>
 #include <mutex>
 #include <optional>
-#include <set>
 #include <vector>
 
 #include "kestrom/core/FFmpegUtils.h"
@@ -33,13 +32,28 @@ video_edit_callbacks* s_callbacks;  // Of the run that holds the lock; may be nu
 struct CommandLeft {};
 
 // Of a checked run: by input stream.
-std::optional<std::map<const void*, duzevuzuve::DamageWatch>> s_watches;
-std::map<const void*, duzevuzuve::PacketCheck> s_checks;
-std::set<const void*> s_copied;
+struct Checks {
+    std::map<const void*, duzevuzuve::DamageWatch> decoded;
+    std::map<const void*, duzevuzuve::PacketCheck> copied;
+};
+std::optional<Checks> s_checks;
 
-void reportDamage(const duzevuzuve::DamageWatch& watch) {
-    if (watch.damaged())
-        report_cmd_event(AV_LOG_FATAL, "decode", "%s", avErrorString(AVERROR_INVALIDDATA).c_str());
+void reportDamage() {
+    report_cmd_event(AV_LOG_FATAL, "decode", "%s", avErrorString(AVERROR_INVALIDDATA).c_str());
+}
+
+// What was still being decoded at the end.
+void finishChecks() {
+    for (auto& [stream, watch] : s_checks->decoded) {
+        if (watch.damaged()) continue;  // which is known
+        watch.onEnd();
+        if (watch.damaged()) reportDamage();
+    }
+    for (auto& [stream, check] : s_checks->copied) {
+        if (check.damaged()) continue;
+        check.onEnd(false);
+        if (check.damaged()) reportDamage();
+    }
 }
 
 // Options and counters stay in the tool's variables after a run. Every run gets them as a new
@@ -76,20 +90,25 @@ void report_cmd_progress(int64_t microseconds) {
 }
 
 void report_cmd_decoding(const void* stream, int64_t time, int damaged) {
-    if (!s_watches) return;
-    duzevuzuve::DamageWatch& watch = (*s_watches)[stream];
-    if (watch.damaged()) return;  // which is known
+    if (!s_checks) return;
+    duzevuzuve::DamageWatch& watch = s_checks->decoded[stream];
+    if (watch.damaged()) return;
     watch.onRead(damaged, time);
-    reportDamage(watch);
+    if (watch.damaged()) reportDamage();
 }
 
 void report_cmd_packet(const void* stream, int64_t time, const AVCodecParameters* parameters,
                        const AVPacket* packet, int decoded) {
-    if (!s_watches) return;
-    if (!decoded) s_copied.insert(stream);
-    const auto check = s_checks.try_emplace(stream, *parameters, !decoded).first;
-    const bool damaged = check->second.isDamaged(*packet);
-    if (damaged || !decoded) report_cmd_decoding(stream, time, damaged);
+    if (!s_checks) return;
+    if (decoded) {
+        if (packet->flags & AV_PKT_FLAG_CORRUPT) report_cmd_decoding(stream, time, true);
+        return;
+    }
+    duzevuzuve::PacketCheck& check =
+        s_checks->copied.try_emplace(stream, *parameters).first->second;
+    if (check.damaged()) return;
+    check.onRead(*packet, time);
+    if (check.damaged()) reportDamage();
 }
 
 void leave_command() {
@@ -103,7 +122,7 @@ int runCommand(int argc, char** argv, video_edit_callbacks* callbacks, bool chec
     std::unique_lock lock(ffmpeg_mutex, std::defer_lock);
     while (!lock.try_lock_for(std::chrono::milliseconds(20)))
         if (callbacks && callbacks->abort_cb && callbacks->abort_cb(callbacks->opaque)) return 0;
-    if (checked) s_watches.emplace();
+    if (checked) s_checks.emplace();
     for (int i = 0; i < argc; ++i) av_log(nullptr, AV_LOG_INFO, "argv[%d] = %s ", i, argv[i]);
     av_log(nullptr, AV_LOG_INFO, "ffmpeg begin");
     s_callbacks = callbacks;
@@ -117,17 +136,8 @@ int runCommand(int argc, char** argv, video_edit_callbacks* callbacks, bool chec
     } catch (const CommandLeft&) {
     }
     fftool_clean_up();
-    if (checked) {
-        for (auto& [stream, watch] : *s_watches) {
-            // What is copied may be sound that only others can decode.
-            if (watch.damaged() || s_copied.contains(stream)) continue;
-            watch.onEnd();
-            reportDamage(watch);
-        }
-        s_watches.reset();
-        s_checks.clear();
-        s_copied.clear();
-    }
+    if (checked && !veNeedAbort()) finishChecks();
+    s_checks.reset();
 
     if (callbacks) callbacks->running = 0;
     s_callbacks = nullptr;

@@ -55,6 +55,10 @@ bool AVRawFrameReader::prepareReader() {
     statistics_ = {};
     const bool atBeginning = !demuxer_ && seekTarget() == 0;  // as every file that was just opened
     eof_ = !openDemuxerIfNeed() || (!atBeginning && demuxer_->seekToUs(seekTarget()) < 0);
+    const AVCodecID codec = eof_ ? AV_CODEC_ID_NONE : streamParams_.codecpar->codec_id;
+    check_.reset();
+    if (codec == AV_CODEC_ID_VP8 || codec == AV_CODEC_ID_VP9)
+        check_.emplace(*streamParams_.codecpar);
     if (decoder_) decoder_->flush();
     if (filter_) filter_->flush();
     prepareAdditonal();
@@ -75,7 +79,6 @@ bool AVRawFrameReader::openDemuxerIfNeed() {
         !demuxer->hasStream(isAudio_))
         return false;
     demuxer->getAVStreamParameters(streamParams_, isAudio_);
-    check_.emplace(*streamParams_.codecpar, false);
     demuxer_ = demuxer;
     return true;
 }
@@ -121,8 +124,9 @@ bool AVRawFrameReader::readPacket(bool collectStats) {
     const bool untimed = time == INT64_MAX;  // as most packets of some programme streams
     const bool inside = untimed || time < input_.trim.getEndUs();
     const bool early = isAudio_ && time < input_.trim.getStartUs() - kWarmUp;
-    if (check_->isDamaged(*packet_)) damage_.onRead(true, time);
-    if (!inside) damage_.onRangeEnd();
+    if (packet_->flags & AV_PKT_FLAG_CORRUPT) damage_.onRead(true, time);
+    if (check_ && inside) check_->onRead(*packet_, time);
+    if (!inside) endChecks(true);
     if (inside && !early) {
         if (openDecoderIfNeed())
             checkDecoding(decoder_->decodePushRecv(packet_.get(), this), time);
@@ -143,11 +147,17 @@ void AVRawFrameReader::collect(const AVPacket& packet) {
 
 void AVRawFrameReader::checkDecoding(int status, int64_t time) {
     if (isError(status)) damage_.onRead(true, time);
-    if (damage_.damaged()) errorHappen(AVERROR_INVALIDDATA);
+    if (damage_.damaged() || (check_ && check_->damaged())) errorHappen(AVERROR_INVALIDDATA);
+}
+
+void AVRawFrameReader::endChecks(bool goesOn) {
+    if (goesOn) damage_.onRangeEnd();
+    if (check_) check_->onEnd(goesOn);
 }
 
 void AVRawFrameReader::drain() {
     if (decoder_) decoder_->decodeEOF(this);
+    endChecks(false);
     damage_.onEnd();
     checkDecoding(0, 0);
     if (filter_) filter_->filterEOF(this);

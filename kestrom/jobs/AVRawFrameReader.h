@@ -47,7 +47,7 @@ public:
     int errorCode() const { return errorCode_; }
     // For who stops before the end of the range: a tear in what was read is damage then.
     int endRange() {
-        damage_.onRangeEnd();
+        endChecks(true);
         checkDecoding(0, 0);
         return errorCode_;
     }
@@ -83,6 +83,7 @@ private:
     bool readPacket(bool collectStats);
     void collect(const AVPacket& packet);
     void checkDecoding(int status, int64_t time);
+    void endChecks(bool goesOn);
     void drain();
     void queue(const AVFrame* frame);
     std::shared_ptr<AVStreamFilter> makeFilter(const AVFrame* frame) const;
@@ -101,7 +102,7 @@ private:
     AVPacketPtr packet_ = newAVPacket();
     std::deque<std::shared_ptr<AVFrame>> frames_;  // ready to be handed out
     bool eof_ = true;
-    std::optional<PacketCheck> check_;  // once the file is open
+    std::optional<PacketCheck> check_;  // where the decoder passes over damage
     DamageWatch damage_;
     int errorCode_ = 0;
     Statistics statistics_;

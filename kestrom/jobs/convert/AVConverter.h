@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "kestrom/core/AVDataQueue.h"
@@ -25,6 +26,8 @@ public:
 
     // False is an error or a cancel; true without `got` is the end.
     virtual bool readPkt(AVPacket* packet, bool& got) = 0;
+    // For who stops before the end: false when the last of what was read is damaged.
+    virtual bool stop() = 0;
     // Known once the first packet was read.
     virtual ConvertedStream getStreamInfo() const = 0;
 };
@@ -36,6 +39,7 @@ public:
     bool prepareConvert();
 
     bool readPkt(AVPacket* packet, bool& got) override;
+    bool stop() override { return reader_.endRange() == 0; }
     ConvertedStream getStreamInfo() const override { return {encoder_->getStreamParameters(), {}}; }
 
 protected:
@@ -67,20 +71,24 @@ private:
 // Copies the stream as it is.
 class DemuxerConverter : public PacketConverter {
 public:
-    // Null when the input can't be read or has no such stream.
-    static std::shared_ptr<DemuxerConverter> create(const JobInput& input, bool audio);
+    // Null when the input can't be read or has no such stream. `check`: damage is an error, which
+    // takes decoding what is copied.
+    static std::shared_ptr<DemuxerConverter> create(const JobInput& input, bool audio, bool check);
 
     bool readPkt(AVPacket* packet, bool& got) override;
+    bool stop() override { return isWhole(true); }
     ConvertedStream getStreamInfo() const override;
 
 private:
-    DemuxerConverter(std::shared_ptr<AVDemuxer> demuxer, const JobInput& input, bool audio);
+    DemuxerConverter(std::shared_ptr<AVDemuxer> demuxer, const JobInput& input, bool audio,
+                     bool check);
+
+    bool isWhole(bool goesOn);
 
     const std::shared_ptr<AVDemuxer> demuxer_;
     const JobInput input_;
     const bool audio_;
-    PacketCheck check_;
-    DamageWatch damage_;
+    std::optional<PacketCheck> check_;
 };
 
 }  // namespace duzevuzuve

@@ -58,6 +58,8 @@ int GopCutter::run() {
     check(demuxer_.seekToUs(std::max<int64_t>(start_ - kMargin, 0)));
     for (Gop gop; status_ >= 0 && !done_ && readGop(gop); previous_ = std::move(gop)) place(gop);
     finishStretch();
+    check_.onEnd(done_);
+    if (check_.damaged()) check(AVERROR_INVALIDDATA);
     return status_;
 }
 
@@ -84,7 +86,11 @@ void GopCutter::place(const Gop& gop) {
     if (gop.max < start_) return;
     if (gop.min > end_) {
         done_ = true;
-    } else if (gop.min <= start_ || gop.max >= end_) {
+        return;
+    }
+    if (gop.hasLeading() && previous_.max < start_) examine(previous_);
+    examine(gop);
+    if (gop.min <= start_ || gop.max >= end_) {
         encode(gop);
     } else if (lastCopied_ || beginsAnew(gop)) {
         finishStretch();
@@ -96,6 +102,11 @@ void GopCutter::place(const Gop& gop) {
     } else {
         encode(gop);  // behind other pictures, H.264 can't begin with such a key frame
     }
+}
+
+void GopCutter::examine(const Gop& gop) {
+    for (const AVPacketPtr& packet : gop.packets) check_.onRead(*packet, packet->dts);
+    if (check_.damaged()) check(AVERROR_INVALIDDATA);
 }
 
 // Whether nothing in the group refers to what was before it.
@@ -117,8 +128,6 @@ void GopCutter::copy(const Gop& gop, bool withLeading) {
         foreignSets_ = false;
         data.insert(data.end(), packet->data, packet->data + packet->size);
         lastDecodeTime_ = packet->dts;
-        damage_.onRead(check_.isDamaged(*packet), packet->dts);
-        if (damage_.damaged()) check(AVERROR_INVALIDDATA);
         write(*packet, data);
     }
     lastCopied_ = true;
@@ -131,7 +140,7 @@ void GopCutter::encode(const Gop& gop) {
             wanted_.insert(packet->pts);
             decodeTimes_.push_back(lastDecodeTime_ = packet->dts);
         }
-        decode(*packet);
+        decoder_->decodePushRecv(packet.get(), this);
     }
 }
 
@@ -148,7 +157,8 @@ void GopCutter::encodeLeading(const Gop& gop) {
         decodeTimes_.push_back(from + (limit - from) * i / (count + 1));
     for (const AVPacketPtr& packet : gop.packets) {
         if (gop.isLeading(*packet)) wanted_.insert(packet->pts);
-        if (packet->pts <= gop.packets[0]->pts) decode(*packet);  // nothing else is referred to
+        // They refer to nothing else.
+        if (packet->pts <= gop.packets[0]->pts) decoder_->decodePushRecv(packet.get(), this);
     }
 }
 
@@ -160,21 +170,15 @@ bool GopCutter::startStretch(const Gop& gop) {
         return false;
     }
     if (gop.hasLeading())
-        for (const AVPacketPtr& packet : previous_.packets) decode(*packet);
+        for (const AVPacketPtr& packet : previous_.packets)
+            decoder_->decodePushRecv(packet.get(), this);
     return true;
-}
-
-void GopCutter::decode(const AVPacket& packet) {
-    const bool failed = isError(decoder_->decodePushRecv(&packet, this));
-    if (failed || check_.isDamaged(packet)) damage_.onRead(true, packet.dts);
-    if (damage_.damaged()) check(AVERROR_INVALIDDATA);
 }
 
 void GopCutter::finishStretch() {
     if (!decoder_) return;
     decoder_->decodeEOF(this);
-    damage_.onEnd();
-    if (damage_.damaged()) check(AVERROR_INVALIDDATA);
+    if (!encoder_ && !wanted_.empty()) check(AVERROR_INVALIDDATA);  // nothing could be decoded
     if (encoder_) check(encoder_->encodeEOF(this));
     decoder_.reset();
     encoder_.reset();
@@ -183,7 +187,6 @@ void GopCutter::finishStretch() {
 }
 
 void GopCutter::onDecodedDataRecvCB(AVFrame* frame) {
-    damage_.onRead(false, frame->pts);
     if (wanted_.erase(frame->pts) == 0 || status_ < 0) return;
     if (!encoder_) {
         const AVCodecParameters& source = *stream_.codecpar;

@@ -8,7 +8,6 @@
 
 #include "kestrom/core/AVPtr.h"
 #include "kestrom/media/decode/AVStreamDecoder.h"
-#include "kestrom/media/decode/DamageWatch.h"
 #include "kestrom/media/decode/PacketCheck.h"
 #include "kestrom/media/demux/AVDemuxer.h"
 #include "kestrom/media/encode/AVStreamEncoder.h"
@@ -45,10 +44,10 @@ private:
 
     bool readGop(Gop& gop);
     void place(const Gop& gop);
+    void examine(const Gop& gop);
     void copy(const Gop& gop, bool withLeading);
     void encode(const Gop& gop);
     void encodeLeading(const Gop& gop);
-    void decode(const AVPacket& packet);
     bool startStretch(const Gop& gop);
     void finishStretch();
     bool beginsAnew(const Gop& gop) const;
@@ -70,8 +69,7 @@ private:
     AVPacketPtr next_;  // the key frame that ended the last group
     Gop previous_;
     bool lastCopied_ = false;  // the output ends with a copied group
-    PacketCheck check_;        // of all that is read
-    DamageWatch damage_;
+    PacketCheck check_;        // of all that the output is made of
 
     // Of the stretch that is being encoded.
     std::unique_ptr<AVStreamDecoder> decoder_;

@@ -1,33 +1,36 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 
 #include "kestrom/core/AVPtr.h"
+#include "kestrom/media/decode/DamageWatch.h"
 
 namespace duzevuzuve {
 
-// Finds damage in the packets of a stream, at a fraction of what decoding it all costs: sound is
-// decoded, pictures are searched for what no encoder writes. A few foreign bytes in the midst of a
-// picture stay unseen. Decoders patch up many holes without a word, so they need it, too.
+// Finds damage in a stream that nobody decodes, or whose decoder patches it up without a word.
+// Sound is decoded here; pictures are only read, on threads of their own, and not put together
+// where their decoder can leave that out.
 class PacketCheck {
 public:
-    // Who decodes the sound himself needn't have it done here.
-    explicit PacketCheck(const AVCodecParameters& stream, bool decodeSound = true);
+    explicit PacketCheck(const AVCodecParameters& stream);
 
-    // Ask in the order of the file.
-    bool isDamaged(const AVPacket& packet);
+    // In the order of the file, with the packet's time in microseconds. Damage may show some
+    // packets later.
+    void onRead(const AVPacket& packet, int64_t us);
+    // No more packets are wanted, though the stream may go on.
+    void onEnd(bool goesOn);
+    bool damaged() const { return watch_.damaged(); }
 
 private:
-    bool isDamagedSound(const AVPacket& packet);
-    bool isDamagedPicture(const AVPacket& packet) const;
+    void receive(int64_t us);
 
     struct CodecDeleter {
         void operator()(AVCodecContext* codec) const { avcodec_free_context(&codec); }
     };
-    const AVCodecID codec_;
-    const int lengthSize_;                                 // of NAL units
-    std::unique_ptr<AVCodecContext, CodecDeleter> sound_;  // null where nothing is to be decoded
+    std::unique_ptr<AVCodecContext, CodecDeleter> codec_;  // null where nothing is to be decoded
     AVFramePtr frame_ = newAVFrame();
+    DamageWatch watch_;
 };
 
 }  // namespace duzevuzuve

@@ -1,0 +1,108 @@
+#include "kestrom/media/decode/PacketCheck.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <random>
+#include <span>
+
+#include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/media/demux/AVDemuxer.h"
+#include "tests/support/MadeMedia.h"
+
+using namespace duzevuzuve;
+
+namespace {
+
+constexpr int kNone = -1;
+
+// Whether damage is found in the pictures of a film when the middle of one of them is noise.
+bool findsDamage(const std::string& film, int noisyPicture, int zerosBehind = 0) {
+    const auto demuxer = AVDemuxer::createDemuxer(film);
+    if (!demuxer || demuxer->prepare(kDemuxVideo) < 0) return true;
+    PacketCheck check(*demuxer->getAVStreamParameters(false).codecpar);
+    const AVPacketPtr packet = newAVPacket();
+    for (int i = 0; demuxer->read(packet.get(), false); ++i) {
+        av_packet_make_writable(packet.get());
+        std::mt19937 noise(i);
+        const std::span data(packet->data, size_t(packet->size));
+        if (i == noisyPicture)
+            std::ranges::generate(data.subspan(data.size() / 3, data.size() / 3), std::ref(noise));
+        const int size = packet->size;
+        if (zerosBehind > 0) av_grow_packet(packet.get(), zerosBehind);
+        std::fill(packet->data + size, packet->data + packet->size, 0);
+        check.onRead(*packet, avpacket_get_min_ts(packet.get()));
+        av_packet_unref(packet.get());
+    }
+    check.onEnd(false);
+    return check.damaged();
+}
+
+std::string film(const std::string& name, const std::string& settings) {
+    return makeMedia(name, "-i " + fixture("bframes.mp4") +
+                               " -t 2 -an -vf scale=176:-2,noise=alls=20:allf=t " + settings);
+}
+
+}  // namespace
+
+TEST(PacketCheck, FindsNoiseInsideAPicture) {
+    const std::string x264 = "-c:v libx264 -preset veryfast -bf 2 ",
+                      x265 =
+                          "-c:v libx265 -preset ultrafast -x265-params log-level=error:bframes=3";
+    const std::pair<std::string, std::string> films[] = {
+        {"h264.mp4", x264},
+        {"cavlc.mkv", x264 + "-coder vlc"},
+        {"interlaced.ts", x264 + "-flags +ilme+ildct"},
+        {"slices.flv", x264 + "-slices 4"},
+        {"hevc.mp4", x265},
+        {"one_thread.mkv", x265 + ":no-wpp=1"},
+        {"mpeg4.avi", "-c:v mpeg4 -bf 2 -q:v 3"},
+        {"mpeg2.mpg", "-c:v mpeg2video -bf 2 -q:v 3"},
+        {"vp8.webm", "-c:v libvpx -deadline realtime -cpu-used 8 -b:v 1M"},
+        {"vp9.webm", "-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -b:v 1M"},
+        {"mjpeg.mov", "-c:v mjpeg -q:v 3"},
+        {"prores.mov", "-c:v prores_ks"},
+    };
+    for (const auto& [name, settings] : films) {
+        SCOPED_TRACE(name);
+        const std::string path = film(name, settings);
+        EXPECT_FALSE(findsDamage(path, kNone));
+        for (const int picture : {12, 18, 25}) EXPECT_TRUE(findsDamage(path, picture)) << picture;
+    }
+}
+
+TEST(PacketCheck, PassesOddFilms) {
+    const std::string x264 = "-c:v libx264 -preset veryfast -x264-params ",
+                      x265 = "-c:v libx265 -preset ultrafast -x265-params log-level=error:";
+    const std::string open = film("open.ts", x264 + "open-gop=1:keyint=10:bframes=3:b-adapt=0");
+    const std::string small = film("small.ts", x264 + "slices=3:aud=1 -s 176x144");
+    // It begins and ends within a picture, and goes on in another size.
+    const std::string joined = temporaryFile("joined.ts");
+    const auto size = std::filesystem::file_size(open);
+    std::ofstream out(joined, std::ios::binary);
+    std::ifstream first(open, std::ios::binary), second(small, std::ios::binary);
+    first.seekg(std::streamoff(size / 4));
+    out << first.rdbuf() << second.rdbuf();
+    out.close();
+    std::filesystem::resize_file(joined, std::filesystem::file_size(joined) - 5000);
+
+    for (const std::string& path : {
+             open,
+             small,
+             joined,
+             film("refresh.mp4", x264 + "intra-refresh=1:keyint=20"),
+             film("deep.mkv", x264 + "bframes=8:b-adapt=0:direct=temporal -pix_fmt yuv420p10le"),
+             film("lossless.mp4", x264 + "qp=0"),
+             film("steady.ts", x264 + "nal-hrd=cbr:filler=1 -b:v 1M -maxrate 1M -bufsize 200k"),
+             film("open_hevc.ts", x265 + "open-gop=1:keyint=10:bframes=4:b-adapt=0"),
+             film("qpel.avi", "-c:v mpeg4 -bf 2 -flags +qpel+mv4+ilme+ildct"),
+             film("parts.mp4", "-c:v mpeg4 -data_partitioning 1 -ps 300"),
+         }) {
+        SCOPED_TRACE(path);
+        EXPECT_FALSE(findsDamage(path, kNone));
+    }
+    // As some cameras fill their pictures up.
+    EXPECT_FALSE(findsDamage(small, kNone, 100));
+}
