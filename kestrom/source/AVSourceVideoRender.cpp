@@ -141,7 +141,7 @@ int AVSourceVideoRender::decPkt(const AVPacket* packet) {
         expectFrame(packet->pts);
         // So many of the frames before the target may be wanted next.
         const int64_t kept = int64_t(mostKeptFrames()) * packet->duration;
-        const bool spared = stash_.isOutdated(packet->pts + kept);
+        const bool spared = stash_.isOutdated(packet->pts) && packet->pts + kept < start;
         if (decoder()) decoder()->spareUnreferenced(spared);
         // Between the last one and a key frame, some may have been left out.
         if (kept == 0 && packet->flags & AV_PKT_FLAG_KEY) recent_.onLost(packet->pts - 1);
