@@ -1,6 +1,5 @@
 #include "kestrom/playback/AudioPlayDevice.h"
 
-#include <cstdlib>
 #include <string>
 #include <utility>
 
@@ -59,6 +58,7 @@ bool AudioPlayDevice::onOperatePhyDevice(AudioDeviceOperator op) {
 void AudioPlayDevice::onOutputPhyDevice(const PlayPoint& point, MixerStatus status) {
     switch (status) {
         case MixerStatus::kMixed:
+            earlyEnd_.reset();
             // The film has become longer. The clock has passed what the device still held back.
             if (std::exchange(endReported_, false)) device_->flush();
             write(mixer_->getMixedFrame(), point);
@@ -72,8 +72,9 @@ void AudioPlayDevice::onOutputPhyDevice(const PlayPoint& point, MixerStatus stat
             if (device_->isBehind()) {  // the film has become shorter than what is written
                 device_->fallSilent();
                 mixer_->rewind(written_, 0);
+                earlyEnd_ = point;
             }
-            reportEnd(point);
+            reportEnd(earlyEnd_.value_or(point));
             wait(20);
             break;
         default:
@@ -92,7 +93,7 @@ void AudioPlayDevice::write(const AVFrame* block, const PlayPoint& end) {
 
 // Once the last sound was heard, not when it was written.
 void AudioPlayDevice::reportEnd(const PlayPoint& end) {
-    if (endReported_ || std::abs(clock_->getPtsUs() - end.getPtsUs()) >= 30000) return;
+    if (endReported_ || clock_->getPtsUs() <= end.getPtsUs() - 30000) return;
     endReported_ = true;
     onOperatePhyDevice(AudioDeviceOperator::kPause);
     reporter_->reportEvent("endTlPlay", std::to_string(end.period.serial));
@@ -102,6 +103,7 @@ void AudioPlayDevice::reportEnd(const PlayPoint& end) {
 void AudioPlayDevice::onSeek(const PlayPeriod& period) {
     AudioRenderDevice::onSeek(period);
     written_ = PlayPeriod2PlayPoint(period);
+    earlyEnd_.reset();
     endReported_ = false;
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "kestrom/playback/AudioOutputDevice.h"
 #include "kestrom/playback/AudioRenderDevice.h"
 
@@ -30,6 +32,7 @@ private:
     const std::shared_ptr<StreamingStates> states_;
     uint32_t editsHeard_ = 0;
     PlayPoint written_;                          // where the newest block ends
+    std::optional<PlayPoint> earlyEnd_;          // of a film that ends before that
     std::unique_ptr<AudioOutputDevice> device_;  // while the thread runs
     bool endReported_ = false;                   // in this play period
 };

@@ -42,8 +42,7 @@ public:
         if (type != kPlayPosition) return;
         std::lock_guard lock(mutex_);
         // While the clock waits for a picture, only the last one counts.
-        if (position_ >= 0 && position_ != first)
-            pictures_.emplace_back(position_, shownNumber());
+        if (position_ >= 0 && position_ != first) pictures_.emplace_back(position_, shownNumber());
         position_ = first;
     }
     Pictures take() {
@@ -320,6 +319,29 @@ TEST_F(InStep, AFilmThatGrowsAtItsEnd) {
     std::this_thread::sleep_for(100ms);
     checkSound(heardSound(), 0);
     checkPictures(pictures->take(), 0, kBusyShare);
+}
+
+TEST_F(InStep, AFilmThatShrinksToThePlayPoint) {
+    append({"the film", bars, 0, 19 * kSecond});
+    showWindow();
+    constexpr int64_t kSoon = 60000;
+    for (const int64_t left : {100000, -500000}) {
+        SCOPED_TRACE(left);
+        int64_t late = kSecond;
+        for (int i = 0; i < 3 && late > kSoon; ++i) {  // a busy machine gets further tries
+            track->getClipByIndex(0)->setTrimOutPoint(19 * kSecond);
+            context.seek(kSecond);
+            context.play();
+            ASSERT_TRUE(waitUntil([&] { return context.getPlayPts() > 1400000; }));
+            pictures->clear();
+            const auto start = std::chrono::steady_clock::now();
+            track->getClipByIndex(0)->setTrimOutPoint(context.getPlayPts() + left);
+            ASSERT_FALSE(pictures->waitForValue("endTlPlay").empty());
+            const auto taken = std::chrono::steady_clock::now() - start;
+            late = taken / 1us - std::max<int64_t>(left, 0);
+        }
+        EXPECT_LE(late, kSoon);
+    }
 }
 
 // The sound waits for no pictures while there is no window, or nothing is drawn in it.

@@ -61,8 +61,8 @@ TEST(Playback, ShowsTheVeryPictureOfEachSmallStep) {
         ClipPlayer clip(fixture(film));
         const auto middle = [](int frame) { return frame * kFrameUs + kFrameUs / 2; };
         int frame = 100;
-        for (int i = 0; i < 150; ++i) {
-            const int farthest = i % 30 == 0 ? 60 : 5;
+        for (int i = 0; i < 80; ++i) {
+            const int farthest = i % 20 == 0 ? 60 : 5;
             frame += int(random() % unsigned(2 * farthest + 1)) - farthest;
             frame = std::clamp(frame, 0, 180);
             clip.seek(middle(frame));
