@@ -10,7 +10,9 @@
 #include "kestrom/media/decode/VTBDecoder.h"
 #include "kestrom/media/demux/AVDemuxer.h"
 #include "platform/AssetReader.h"
+#include "tests/support/FileContent.h"
 #include "tests/support/Fixtures.h"
+#include "tests/support/TemporaryFile.h"
 
 using namespace duzevuzuve;
 using platform::AssetReader;
@@ -76,6 +78,21 @@ TEST(DeviceMedia, PlaysAndSeeksItemsOfTheLibrary) {
         EXPECT_NEAR(double(rest.back()->pts) / 1e6, c.seconds, 0.15);
     }
     EXPECT_LT(AVDemuxer::createDemuxer("ipod-library://item/none")->prepare(kDemuxBoth), 0);
+}
+
+TEST(DeviceMedia, SaysWhereAnItemOfTheLibraryBreaksOff) {
+    const std::string content = contentOf(fixture("header_first.mp4"));
+    const std::string half =
+        writeFile(temporaryFile("half.mp4"), content.substr(0, content.size() / 2));
+    AssetReader::addLibraryItem("ipod-library://item/half", half);
+    const auto demuxer = AVDemuxer::createDemuxer("ipod-library://item/half");
+    ASSERT_EQ(demuxer->prepare(kDemuxAudio), 0);
+    int64_t end = 0;
+    for (const AVPacketPtr packet = newAVPacket(); demuxer->read(packet.get(), true);
+         av_packet_unref(packet.get()))
+        end = packet->pts + packet->duration;
+    EXPECT_GT(end, 0);
+    EXPECT_NEAR(double(demuxer->findBreak()), double(end), 50000);
 }
 
 namespace {

@@ -52,7 +52,7 @@ bool AVAssetDemuxer::hasStream(bool audio) const {
 
 bool AVAssetDemuxer::read(AVPacket* packet, bool audio) {
     if (!hasStream(audio)) return false;
-    if (!audio) return reader_->copyNextSample(false, packet);
+    if (!audio) return readSample(packet, false);
     if (decoded_ || !parser_->open()) return readSound(packet);
     while (!parser_->getPacket(packet)) {
         const bool more = readSound(packet);
@@ -63,8 +63,18 @@ bool AVAssetDemuxer::read(AVPacket* packet, bool audio) {
     return true;
 }
 
+int64_t AVAssetDemuxer::findBreak() {
+    return reader_ && !reader_->error().empty() ? reached_ : -1;
+}
+
+bool AVAssetDemuxer::readSample(AVPacket* packet, bool audio) {
+    if (!reader_->copyNextSample(audio, packet)) return false;
+    if (packet->pts != AV_NOPTS_VALUE) reached_ = packet->pts + packet->duration;
+    return true;
+}
+
 bool AVAssetDemuxer::readSound(AVPacket* packet) {
-    while (reader_->copyNextSample(true, packet)) {
+    while (readSample(packet, true)) {
         if (packet->pts == AV_NOPTS_VALUE || packet->pts + packet->duration >= preRollStart_)
             return true;
         av_packet_unref(packet);

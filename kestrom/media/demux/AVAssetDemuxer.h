@@ -14,6 +14,7 @@ public:
     int prepare(DemuxMode mode, bool probe) override;
     int seekToUs(int64_t us) override;
     bool read(AVPacket* packet, bool audio) override;
+    int64_t findBreak() override;
     void close() override;
 
     bool hasStream(bool audio) const override;
@@ -25,6 +26,7 @@ protected:
 
 private:
     void checkStoredSound();
+    bool readSample(AVPacket* packet, bool audio);
     bool readSound(AVPacket* packet);
 
     std::unique_ptr<platform::AssetReader> reader_;
@@ -32,4 +34,5 @@ private:
     bool decoded_ = false;              // the device hands out samples instead of the stored sound
     bool parseFromStart_ = false;       // FLAC alone can't be entered in the middle
     int64_t preRollStart_ = INT64_MIN;  // sound that ends before it is skipped
+    int64_t reached_ = 0;               // the end of what was read, us
 };
