@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <random>
 #include <span>
 
@@ -18,26 +19,35 @@ namespace {
 
 constexpr int kNone = -1;
 
-// Whether damage is found in the pictures of a film when the middle of one of them is noise.
-bool findsDamage(const std::string& film, int noisyPicture, int zerosBehind = 0) {
-    const auto demuxer = AVDemuxer::createDemuxer(film);
-    if (!demuxer || demuxer->prepare(kDemuxVideo) < 0) return true;
-    PacketCheck check(*demuxer->getAVStreamParameters(false).codecpar);
+using Change = std::function<void(AVPacket& packet, int number)>;
+
+// Whether damage is found in a film's pictures, or a sound, whose packets are changed.
+bool findsDamage(const std::string& path, bool sound, const Change& change) {
+    const auto demuxer = AVDemuxer::createDemuxer(path);
+    if (!demuxer || demuxer->prepare(sound ? kDemuxAudio : kDemuxVideo) < 0) return true;
+    PacketCheck check(*demuxer->getAVStreamParameters(sound).codecpar);
     const AVPacketPtr packet = newAVPacket();
-    for (int i = 0; demuxer->read(packet.get(), false); ++i) {
+    for (int i = 0; demuxer->read(packet.get(), sound); ++i) {
         av_packet_make_writable(packet.get());
-        std::mt19937 noise(i);
-        const std::span data(packet->data, size_t(packet->size));
-        if (i == noisyPicture)
-            std::ranges::generate(data.subspan(data.size() / 3, data.size() / 3), std::ref(noise));
-        const int size = packet->size;
-        if (zerosBehind > 0) av_grow_packet(packet.get(), zerosBehind);
-        std::fill(packet->data + size, packet->data + packet->size, 0);
+        change(*packet, i);
         check.onRead(*packet, avpacket_get_min_ts(packet.get()));
         av_packet_unref(packet.get());
     }
     check.onEnd(false);
     return check.damaged();
+}
+
+// The same when the middle of a picture is noise.
+bool findsDamage(const std::string& film, int noisyPicture, int zerosBehind = 0) {
+    return findsDamage(film, false, [&](AVPacket& packet, int i) {
+        std::mt19937 noise(i);
+        const std::span data(packet.data, size_t(packet.size));
+        if (i == noisyPicture)
+            std::ranges::generate(data.subspan(data.size() / 3, data.size() / 3), std::ref(noise));
+        const int size = packet.size;
+        if (zerosBehind > 0) av_grow_packet(&packet, zerosBehind);
+        std::fill(packet.data + size, packet.data + packet.size, 0);
+    });
 }
 
 std::string film(const std::string& name, const std::string& settings) {
@@ -70,6 +80,19 @@ TEST(PacketCheck, FindsNoiseInsideAPicture) {
         const std::string path = film(name, settings);
         EXPECT_FALSE(findsDamage(path, kNone));
         for (const int picture : {12, 18, 25}) EXPECT_TRUE(findsDamage(path, picture)) << picture;
+    }
+}
+
+TEST(PacketCheck, HeedsTheChecksumsOfSounds) {
+    for (const std::string name : {"sum.flac", "sum.ac3", "sum.eac3", "sum.wv", "sum.tta"}) {
+        SCOPED_TRACE(name);
+        const std::string path = makeMedia(name, "-f lavfi -i anoisesrc=a=0.2:c=pink:d=5");
+        for (const int damaged : {kNone, 2}) {
+            const auto flipBits = [&](AVPacket& packet, int i) {
+                if (i == damaged) packet.data[packet.size / 2] ^= 0x55;
+            };
+            EXPECT_EQ(findsDamage(path, true, flipBits), damaged != kNone);
+        }
     }
 }
 
