@@ -460,7 +460,10 @@ TEST(Conversion, EndsAtDamageInSound) {
     const std::string song =
         makeMedia("song.flac", "-f lavfi -i anoisesrc=a=0.3:d=4 -ac 2 -ar 44100");
     const std::string damaged = damage(song, "hole.flac", 60000), out = temporaryFile("song.mp3");
-    for (const auto& [input, complete] : {std::pair(song, true), std::pair(damaged, false)}) {
+    // Behind this hole comes a picture, which nobody asks for.
+    const std::string film = damage(fixture("bframes.avi"), "hole.avi", 25000);
+    for (const auto& [input, complete] :
+         {std::pair(song, true), std::pair(damaged, false), std::pair(film, false)}) {
         const auto desc = describe<AudioCvtDesc>({input}, out);
         EXPECT_EQ(run<AudioConverterWriter>(desc) == "complete", complete);
         EXPECT_EQ(run<AudioConvertFFmpegRunner>(desc) == "complete", complete);
