@@ -73,6 +73,24 @@ TEST(AccurateTrimmer, CopiesWhatNoCutTouches) {
     }
 }
 
+// What comes before the first key frame can't be shown, which is no damage.
+TEST(AccurateTrimmer, TakesFilmsThatBeginWithinAGroup) {
+    const std::string h264 =
+        makeMedia("h264.ts", "-i " + fixture("closed_gop_h264.mp4") + " -map 0:v -c copy");
+    const std::string hevc = makeMedia(
+        "hevc.ts", "-i " + fixture("open_gop_hevc.mp4") + " -f lavfi -i sine -shortest -c:v copy");
+    for (const std::string& film : {
+             makeMedia("begin.ts", "-ss 1.2 -i " + h264 + " -c copy -copyinkf"),
+             makeMedia("begin.mp4", "-ss 1.2 -i " + h264 + " -c copy -copyinkf"),
+             makeMedia("begin.mkv", "-ss 1.2 -i " + hevc + " -c copy"),  // its sound comes first
+         }) {
+        SCOPED_TRACE(film);
+        const std::string out = temporaryFile("trimmed.mp4");
+        EXPECT_EQ(VideoAccurateTrimer({film, out, 200'000, 3'000'000}).run(), 0);
+        EXPECT_GT(MediaFile(out).decode(AVMEDIA_TYPE_VIDEO).size(), 40U);
+    }
+}
+
 TEST(AccurateTrimmer, LeavesNoFileWhenItFails) {
     const std::string out = temporaryFile("no_trim.mp4"), film = temporaryFile("trim_me.mp4");
     std::filesystem::copy(fixture("closed_gop_h264.mp4"), film);
@@ -91,6 +109,11 @@ TEST(AccurateTrimmer, LeavesNoFileWhenItFails) {
     std::fstream(hole, std::ios::in | std::ios::out | std::ios::binary).seekp(middle)
         << std::string(5000, 'x');
     EXPECT_LT(VideoAccurateTrimer({hole, out, 3'500'000, 4'500'000}).run(), 0);
+    // What is cut within a group must be encoded as the rest is; here no encoder can.
+    const std::string grey = makeMedia("grey.mp4", "-i " + film +
+                                                       " -t 1 -pix_fmt gray -c:v libx265 -preset "
+                                                       "ultrafast -x265-params log-level=none");
+    EXPECT_LT(VideoAccurateTrimer({grey, out, 500'000, 0}).run(), 0);
     EXPECT_FALSE(std::filesystem::exists(out));
     EXPECT_EQ(VideoAccurateTrimer({cutOff, out, 500'000, 1'500'000}).run(), 0);
     EXPECT_EQ(MediaFile(film).decode(AVMEDIA_TYPE_VIDEO).size(), 200U);

@@ -55,7 +55,8 @@ GopCutter::GopCutter(AVDemuxer& demuxer, AVStreamMuxer& muxer, int64_t start, in
 int GopCutter::run() {
     // Earlier than needed: the first group may refer to the one before it.
     constexpr int64_t kMargin = 1000000;
-    check(demuxer_.seekToUs(std::max<int64_t>(start_ - kMargin, 0)));
+    // A film that begins within a group has no key frame to seek to at its beginning.
+    if (start_ > kMargin) check(demuxer_.seekToUs(start_ - kMargin));
     for (Gop gop; status_ >= 0 && !done_ && readGop(gop); previous_ = std::move(gop)) place(gop);
     finishStretch();
     check_.onEnd(done_);
@@ -149,7 +150,8 @@ void GopCutter::encode(const Gop& gop) {
 void GopCutter::encodeLeading(const Gop& gop) {
     int64_t count = 0;
     for (const AVPacketPtr& packet : gop.packets) count += gop.isLeading(*packet);
-    if (count == 0 || (!decoder_ && !startStretch(gop))) return;
+    if (count == 0 || previous_.packets.empty()) return;  // without that, no player shows them
+    if (!decoder_ && !startStretch(gop)) return;
 
     const int64_t limit = gop.packets[0]->dts;
     const int64_t from = std::max(lastDecodeTime_, limit - 10000 * (count + 1));
@@ -178,7 +180,6 @@ bool GopCutter::startStretch(const Gop& gop) {
 void GopCutter::finishStretch() {
     if (!decoder_) return;
     decoder_->decodeEOF(this);
-    if (!encoder_ && !wanted_.empty()) check(AVERROR_INVALIDDATA);  // nothing could be decoded
     if (encoder_) check(encoder_->encodeEOF(this));
     decoder_.reset();
     encoder_.reset();
@@ -204,9 +205,10 @@ void GopCutter::onDecodedDataRecvCB(AVFrame* frame) {
             stream.codecpar->color_space = source.color_space;
             stream.codecpar->chroma_location = source.chroma_location;
         };
-        encoder_ = std::make_unique<TrimSyncEncoder>();
-        if (!encoder_->open(source.codec_id, setting, adjust))
+        auto encoder = std::make_unique<TrimSyncEncoder>();
+        if (!encoder->open(source.codec_id, setting, adjust))
             return check(AVERROR_ENCODER_NOT_FOUND);
+        encoder_ = std::move(encoder);
     }
     check(encoder_->encodePushRecv(frame, this));
 }
