@@ -459,11 +459,18 @@ TEST(Conversion, EndsWithTheTruth) {
 TEST(Conversion, EndsAtDamageInSound) {
     const std::string song =
         makeMedia("song.flac", "-f lavfi -i anoisesrc=a=0.3:d=4 -ac 2 -ar 44100");
-    const std::string damaged = damage(song, "hole.flac", 60000), out = temporaryFile("song.mp3");
-    // Behind this hole comes a picture, which nobody asks for.
-    const std::string film = damage(fixture("bframes.avi"), "hole.avi", 25000);
-    for (const auto& [input, complete] :
-         {std::pair(song, true), std::pair(damaged, false), std::pair(film, false)}) {
+    const std::string disc = makeMedia("disc.mpg", "-i " + fixture("bframes.mp4") + " -q:v 1");
+    const std::string out = temporaryFile("song.mp3");
+    const std::pair<std::string, bool> cases[] = {
+        {song, true},
+        {damage(song, "hole.flac", 60000), false},
+        // These holes begin and end in pictures, which nobody asks for.
+        {disc, true},
+        {damage(disc, "hole.mpg", 310000), false},
+        {damage(fixture("bframes.avi"), "hole.avi", 25000), false},
+    };
+    for (const auto& [input, complete] : cases) {
+        SCOPED_TRACE(input);
         const auto desc = describe<AudioCvtDesc>({input}, out);
         EXPECT_EQ(run<AudioConverterWriter>(desc) == "complete", complete);
         EXPECT_EQ(run<AudioConvertFFmpegRunner>(desc) == "complete", complete);
