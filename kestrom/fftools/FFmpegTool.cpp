@@ -101,7 +101,10 @@ void report_cmd_packet(const void* stream, int64_t time, const AVCodecParameters
                        const AVPacket* packet, int decoded) {
     if (!s_checks) return;
     if (decoded) {
-        if (packet->flags & AV_PKT_FLAG_CORRUPT) report_cmd_decoding(stream, time, true);
+        duzevuzuve::DamageWatch& watch = s_checks->decoded[stream];
+        if (watch.damaged()) return;
+        watch.onPacket(packet->flags & AV_PKT_FLAG_CORRUPT, time);
+        if (watch.damaged()) reportDamage();
         return;
     }
     duzevuzuve::PacketCheck& check =

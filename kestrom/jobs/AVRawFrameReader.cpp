@@ -124,7 +124,7 @@ bool AVRawFrameReader::readPacket(bool collectStats) {
     const bool untimed = time == INT64_MAX;  // as most packets of some programme streams
     const bool inside = untimed || time < input_.trim.getEndUs();
     const bool early = isAudio_ && time < input_.trim.getStartUs() - kWarmUp;
-    if (packet_->flags & AV_PKT_FLAG_CORRUPT) damage_.onRead(true, time);
+    damage_.onPacket(packet_->flags & AV_PKT_FLAG_CORRUPT, time);
     if (check_ && inside) check_->onRead(*packet_, time);
     if (!inside) endChecks(true);
     if (inside && !early) {

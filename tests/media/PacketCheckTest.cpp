@@ -57,6 +57,18 @@ std::string film(const std::string& name, const std::string& settings) {
 
 }  // namespace
 
+TEST(DamageWatch, TellsATornEndFromWhatIsLostBeforeIt) {
+    for (const bool lostMuch : {false, true}) {
+        DamageWatch watch;
+        for (int64_t us = 0; us < 1000000; us += 40000) {
+            watch.onPacket(false, us);
+            watch.onRead(false, us);
+        }
+        watch.onPacket(true, lostMuch ? 5000000 : 1000000);
+        EXPECT_EQ(watch.damaged(), lostMuch);
+    }
+}
+
 TEST(PacketCheck, FindsNoiseInsideAPicture) {
     const std::string x264 = "-c:v libx264 -preset veryfast -bf 2 ",
                       x265 =

@@ -21,6 +21,15 @@ public:
         if (began_ && damaged && !torn_) torn_ = time_;
         damaged_ |= torn_ && std::abs(time_ - *torn_) > kLongestTear;
     }
+    // The packet with this time comes next in the file. Its reader may have `lost` what was before
+    // it, maybe nearly all that was left.
+    void onPacket(bool lost, int64_t us) {
+        if (lost) {
+            onRead(true, packetTime_);
+            onRead(true, us);
+        }
+        packetTime_ = us;
+    }
     // What was asked for ends here, but not the stream.
     void onRangeEnd() { goesOn_ = true; }
     // Nothing of the stream could be decoded.
@@ -34,6 +43,7 @@ private:
     bool damaged_ = false;
     bool goesOn_ = false;
     int64_t time_ = 0;
+    int64_t packetTime_ = INT64_MIN;  // of the last one
     std::optional<int64_t> torn_;
 };
 

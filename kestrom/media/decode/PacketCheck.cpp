@@ -16,7 +16,8 @@ PacketCheck::PacketCheck(const AVCodecParameters& stream) {
 
 void PacketCheck::onRead(const AVPacket& packet, int64_t us) {
     const bool marked = packet.flags & AV_PKT_FLAG_CORRUPT;
-    if (marked || !codec_) watch_.onRead(marked, us);
+    watch_.onPacket(marked, us);
+    if (!codec_) watch_.onRead(marked, us);
     if (!codec_ || packet.size == 0) return;
     codec_->reordered_opaque = us;
     if (avcodec_send_packet(codec_.get(), &packet) < 0) watch_.onRead(true, us);
