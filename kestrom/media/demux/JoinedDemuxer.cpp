@@ -48,7 +48,10 @@ int JoinedDemuxer::prepare(DemuxMode mode, bool probe) {
 }
 
 void JoinedDemuxer::close() {
-    for (Track& track : tracks_) track.demuxer.reset(), track.piece = 0;
+    for (Track& track : tracks_) {
+        track.demuxer.reset();
+        track.piece = 0;
+    }
     facts_.reset();
     context_ = nullptr;
     probed_ = false;
