@@ -12,7 +12,9 @@
 #include "kestrom/media/demux/AVDemuxer.h"
 #include "kestrom/media/filter/FFmpegStreamFilter.h"
 #include "tests/media/Tool.h"
+#include "tests/support/FileContent.h"
 #include "tests/support/MadeMedia.h"
+#include "tests/support/TemporaryFile.h"
 
 extern "C" {
 #include <libavutil/md5.h>
@@ -277,4 +279,28 @@ TEST(Reading, JoinsRecordingsAtAWholePicture) {
     EXPECT_TRUE(std::equal(first.pictures.begin(), first.pictures.end(), joined.pictures.begin()));
     EXPECT_TRUE(std::equal(join, joined.pictures.end(),
                            second.pictures.end() - (joined.pictures.end() - join)));
+}
+
+// The sound behind the last picture may be a film's end, or all that is left of its rest.
+TEST(Reading, TellsLostPicturesFromAShorterFilm) {
+    const std::string whole = makeMedia(
+        "long_sound.mkv", "-f lavfi -i testsrc2=s=320x180:r=25:d=6 -f lavfi -i sine=d=20 -g 25");
+    std::string content = contentOf(whole);
+    std::vector<size_t> clusters;
+    for (size_t at = 0; (at = content.find("\x1F\x43\xB6\x75", at)) != std::string::npos; ++at)
+        clusters.push_back(at);
+    ASSERT_GT(clusters.size(), 4);
+    std::fill(&content[clusters[3] + 2000], &content[clusters.back()], '~');
+    const std::string torn = writeFile(temporaryFile("torn.mkv"), content);
+    for (const std::string& path : {whole, torn}) {
+        SCOPED_TRACE(path);
+        const auto demuxer = AVDemuxer::createDemuxer(path);
+        ASSERT_EQ(demuxer->prepare(kDemuxVideo), 0);
+        int pictures = 0;
+        for (const AVPacketPtr packet = newAVPacket(); demuxer->read(packet.get(), false);
+             av_packet_unref(packet.get()))
+            ++pictures;
+        EXPECT_EQ(pictures == 150, path == whole) << pictures;
+        EXPECT_EQ(demuxer->findBreak() < 0, path == whole);
+    }
 }

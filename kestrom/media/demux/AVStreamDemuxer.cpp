@@ -336,6 +336,10 @@ int64_t AVStreamDemuxer::findBreak() {
     for (unsigned i = 0; i < context_->nb_streams; ++i)
         context_->streams[i]->discard = AVDISCARD_DEFAULT;
     flush();
+    if (const int64_t end = reached_; isLostBehind(end)) {
+        changeDemuxMode();
+        return end;
+    }
     constexpr int64_t kStep = 500000;
     bool found = false;  // some containers lead to no place behind the last picture
     for (int64_t back = 0; !found && back < expected; back += std::max(back, kStep)) {
@@ -349,6 +353,21 @@ int64_t AVStreamDemuxer::findBreak() {
     }
     changeDemuxMode();
     return reached_ < expected ? reached_ : -1;
+}
+
+// Whether the file goes on there with a gap, which its reader marks on whatever comes next.
+bool AVStreamDemuxer::isLostBehind(int64_t end) {
+    constexpr int64_t kInterleaved = 10000000;  // so far apart may packets of one time lie
+    if (seekFile(end) < 0) return false;
+    int64_t time = 0;
+    for (const AVPacketPtr packet = newAVPacket();
+         time < end + kInterleaved && av_read_frame(context_, packet.get()) >= 0;
+         av_packet_unref(packet.get())) {
+        adjustPacketTs(packet.get(), context_->streams[packet->stream_index]);
+        if (packet->pts != AV_NOPTS_VALUE) time = packet->pts;
+        if (time >= end && packet->flags & AV_PKT_FLAG_CORRUPT) return true;
+    }
+    return false;
 }
 
 // An MP4 that is recorded in fragments ends within one when the recorder crashes. Nothing else
