@@ -5,6 +5,7 @@
 #include <map>
 
 #include "kestrom/jobs/trim/VideoAccurateTrimer.h"
+#include "tests/support/FileContent.h"
 #include "tests/support/Fixtures.h"
 #include "tests/support/MadeMedia.h"
 #include "tests/support/MediaFile.h"
@@ -73,6 +74,40 @@ TEST(AccurateTrimmer, CopiesWhatNoCutTouches) {
     }
 }
 
+// What is cut within a group is encoded as the rest is.
+TEST(AccurateTrimmer, KeepsTheColoursOfAnyFilm) {
+    const auto make = [](const std::string& encoder) {
+        return makeMedia("colours.mp4",
+                         "-f lavfi -i testsrc2=s=160x120:r=25:d=3 -g 25 -preset ultrafast "
+                         "-x265-params log-level=none:keyint=25 -c:v " +
+                             encoder);
+    };
+    const auto expectTrimmed = [](const std::string& film, int format) {
+        const std::string out = temporaryFile("trimmed.mp4");
+        ASSERT_EQ(VideoAccurateTrimer({film, out, 520'000, 2'520'000}).run(), 0);
+        EXPECT_EQ(MediaFile(out).stream(AVMEDIA_TYPE_VIDEO)->codecpar->format, format);
+        const auto source = watched::pictures(film), frames = watched::pictures(out);
+        ASSERT_EQ(frames.size(), 51U);
+        for (size_t i = 0; i < frames.size(); ++i)
+            ASSERT_LT(watched::difference(*frames[i], *source[i + 13]), 5) << "frame " << i;
+    };
+    for (const char* encoder :
+         {"libx265 -pix_fmt gray", "libx265 -pix_fmt yuv420p12le", "libx264rgb"}) {
+        SCOPED_TRACE(encoder);
+        const std::string film = make(encoder);
+        expectTrimmed(film, MediaFile(film).stream(AVMEDIA_TYPE_VIDEO)->codecpar->format);
+    }
+    // Nine bits: nobody encodes those, so all of it is converted.
+    const std::string film = make("libx264 -pix_fmt yuv420p10le");
+    std::string bytes = contentOf(film);
+    const std::string tenBits = "\xA6\xCB", nineBits = "\xA4\x8B";  // in the film's header
+    ASSERT_NE(bytes.find(tenBits, bytes.find("avcC")), std::string::npos);
+    bytes.replace(bytes.find(tenBits, bytes.find("avcC")), 2, nineBits);
+    writeFile(film, bytes);
+    ASSERT_EQ(MediaFile(film).stream(AVMEDIA_TYPE_VIDEO)->codecpar->format, AV_PIX_FMT_YUV420P9);
+    expectTrimmed(film, AV_PIX_FMT_YUV420P);
+}
+
 // What comes before the first key frame can't be shown, which is no damage.
 TEST(AccurateTrimmer, TakesFilmsThatBeginWithinAGroup) {
     const std::string h264 =
@@ -109,11 +144,6 @@ TEST(AccurateTrimmer, LeavesNoFileWhenItFails) {
     std::fstream(hole, std::ios::in | std::ios::out | std::ios::binary).seekp(middle)
         << std::string(5000, 'x');
     EXPECT_LT(VideoAccurateTrimer({hole, out, 3'500'000, 4'500'000}).run(), 0);
-    // What is cut within a group must be encoded as the rest is; here no encoder can.
-    const std::string grey = makeMedia("grey.mp4", "-i " + film +
-                                                       " -t 1 -pix_fmt gray -c:v libx265 -preset "
-                                                       "ultrafast -x265-params log-level=none");
-    EXPECT_LT(VideoAccurateTrimer({grey, out, 500'000, 0}).run(), 0);
     EXPECT_FALSE(std::filesystem::exists(out));
     EXPECT_EQ(VideoAccurateTrimer({cutOff, out, 500'000, 1'500'000}).run(), 0);
     EXPECT_EQ(MediaFile(film).decode(AVMEDIA_TYPE_VIDEO).size(), 200U);

@@ -23,6 +23,19 @@ bool isError(int status) {
     return status < 0 && status != AVERROR_EOF && status != AVERROR(EAGAIN);
 }
 
+const char* encoderName(AVCodecID codec) {
+    return codec == AV_CODEC_ID_HEVC ? "libx265" : "libx264";
+}
+
+// H.264 keeps red, green and blue as it does brightness and colours in full: only the film's
+// description tells the difference. x264 doesn't know them by their own name.
+int formatInFile(AVCodecID codec, int format) {
+    if (codec != AV_CODEC_ID_H264) return format;
+    return format == AV_PIX_FMT_GBRP     ? AV_PIX_FMT_YUV444P
+           : format == AV_PIX_FMT_GBRP10 ? AV_PIX_FMT_YUV444P10
+                                         : format;
+}
+
 // The stream's own parameter sets, as units of a packet.
 std::vector<uint8_t> parameterSets(const AVCodecParameters& stream) {
     const int lengthSize = nalLengthSize(stream);
@@ -42,6 +55,16 @@ std::vector<uint8_t> parameterSets(const AVCodecParameters& stream) {
 }
 
 }  // namespace
+
+bool GopCutter::suits(const AVCodecParameters& film) {
+    if (film.codec_id != AV_CODEC_ID_H264 && film.codec_id != AV_CODEC_ID_HEVC) return false;
+    const AVCodec* encoder = avcodec_find_encoder_by_name(encoderName(film.codec_id));
+    const int wanted = formatInFile(film.codec_id, film.format);
+    for (const AVPixelFormat* known = encoder ? encoder->pix_fmts : nullptr;
+         known && *known != AV_PIX_FMT_NONE; ++known)
+        if (*known == wanted) return true;
+    return wanted == AV_PIX_FMT_NONE;  // not known before it is decoded
+}
 
 GopCutter::GopCutter(AVDemuxer& demuxer, AVStreamMuxer& muxer, int64_t start, int64_t end)
     : demuxer_(demuxer),
@@ -189,10 +212,11 @@ void GopCutter::finishStretch() {
 
 void GopCutter::onDecodedDataRecvCB(AVFrame* frame) {
     if (wanted_.erase(frame->pts) == 0 || status_ < 0) return;
+    frame->format = formatInFile(stream_.codecpar->codec_id, frame->format);
     if (!encoder_) {
         const AVCodecParameters& source = *stream_.codecpar;
         VideoEncSetting setting;
-        setting.codecname = source.codec_id == AV_CODEC_ID_HEVC ? "libx265" : "libx264";
+        setting.codecname = encoderName(source.codec_id);
         setting.width = frame->width;
         setting.height = frame->height;
         setting.framerate = int(av_q2d_wrapper(stream_.frameRate));

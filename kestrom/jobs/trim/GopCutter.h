@@ -25,6 +25,9 @@ namespace duzevuzuve {
 //     output              [new][ copied ][ copied ]
 class GopCutter : private AVEncodedDataReceiver, private AVDecodedDataReceiver {
 public:
+    // Whether there is an encoder for pictures like this film's.
+    static bool suits(const AVCodecParameters& film);
+
     // The demuxer and the muxer are prepared. Both ends belong to the range; in microseconds.
     GopCutter(AVDemuxer& demuxer, AVStreamMuxer& muxer, int64_t start, int64_t end);
 

@@ -11,10 +11,9 @@ namespace duzevuzuve {
 namespace {
 
 bool isCopyable(const AVDemuxer& demuxer) {
-    const AVCodecID codec = demuxer.getAVStreamParameters(false).codecpar->codec_id;
     const AVFormatContext* file = demuxer.formatContext();
     const bool timed = !file || std::string(file->iformat->name) != "mpeg";  // every packet is
-    return timed && (codec == AV_CODEC_ID_H264 || codec == AV_CODEC_ID_HEVC);
+    return timed && GopCutter::suits(*demuxer.getAVStreamParameters(false).codecpar);
 }
 
 }  // namespace

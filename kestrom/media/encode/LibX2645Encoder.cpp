@@ -5,24 +5,18 @@
 namespace duzevuzuve {
 namespace {
 
-// The profile that pictures of this format need, or none where any profile takes them.
-const char* profileOfFormat(AVCodecID codec, AVPixelFormat format) {
-    const AVPixFmtDescriptor* desc = av_pix_fmt_desc_get(format);
-    const bool hevc = codec == AV_CODEC_ID_HEVC;
-    const bool deep = desc->comp[0].depth > 8;
-    if (desc->nb_components >= 3 && desc->log2_chroma_w == 0)
-        return !hevc ? "high444" : deep ? "main444-10" : "main444-8";
-    if (desc->nb_components >= 3 && desc->log2_chroma_h == 0)
-        return hevc ? "main422-10" : "high422";
-    if (deep) return hevc ? "main10" : "high10";
-    return nullptr;
-}
-
+// The profile for pictures of this format; empty where x265 finds it by itself. It takes no name
+// for grey ones.
 std::string chooseProfile(AVCodecID codec, AVPixelFormat format, const std::string& asked) {
-    if (const char* needed = profileOfFormat(codec, format)) return needed;
-    if (codec == AV_CODEC_ID_H264) return asked.empty() ? "baseline" : asked;
+    const AVPixFmtDescriptor* desc = av_pix_fmt_desc_get(format);
+    const bool deep = desc->comp[0].depth > 8, grey = desc->nb_components < 3;
+    const bool plain = !deep && !grey && desc->log2_chroma_w > 0 && desc->log2_chroma_h > 0;
     // Settings name H.264's profiles by default; HEVC's all begin with "main".
-    return asked.starts_with("main") ? asked : "main";
+    if (codec == AV_CODEC_ID_HEVC) return plain && asked.starts_with("main") ? asked : "";
+    if (plain) return asked.empty() ? "baseline" : asked;
+    if (grey) return deep ? "high10" : "high";
+    if (desc->log2_chroma_w == 0) return "high444";
+    return desc->log2_chroma_h == 0 ? "high422" : "high10";
 }
 
 bool hasBFrames(AVCodecID codec) {
@@ -53,7 +47,7 @@ bool LibX2645Encoder::init_avctx(AVCodecContext* context, const EncSetting& sett
     }
     if (x264or5) {
         const std::string profile = chooseProfile(codec, context->pix_fmt, video.profile);
-        av_dict_set(options, "profile", profile.c_str(), 0);
+        if (!profile.empty()) av_dict_set(options, "profile", profile.c_str(), 0);
         av_dict_set(options, "preset", video.preset.empty() ? "ultrafast" : video.preset.c_str(),
                     0);
     }
