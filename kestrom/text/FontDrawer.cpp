@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "kestrom/text/ShapedParagraph.h"
+#include "kestrom/text/SkiaContext.h"
 #include "kestrom/text/WordBreaker.h"
 #include "skia/core/SkCanvas.h"
 #include "skia/core/SkFontMetrics.h"
@@ -17,10 +18,6 @@ namespace duzevuzuve {
 namespace {
 
 constexpr float kSlant = -0.41421356f;  // 22.5 degrees
-
-SkColor4f toSkia(const Eigen::Vector4f& color) {
-    return {color[0], color[1], color[2], color[3]};
-}
 
 // Positions between pixels, so that a text keeps its shape while it grows.
 SkFont prepare(SkFont font) {

@@ -9,6 +9,12 @@
 
 namespace duzevuzuve {
 
+// A colour of the engine's, which may lie beyond what can be shown.
+inline SkColor4f toSkia(const Eigen::Vector4f& color) {
+    const Eigen::Vector4f valid = color.cwiseMax(0).cwiseMin(1);
+    return {valid.x(), valid.y(), valid.z(), valid.w()};
+}
+
 // Lets Skia draw for one output device, in the same OpenGL context as the engine. There is one for
 // each: graphic->getExtension<SkiaContext>(). Skia keeps its shaders and glyphs in it.
 class SkiaContext : public std::enable_shared_from_this<SkiaContext> {

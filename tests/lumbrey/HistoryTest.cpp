@@ -523,6 +523,15 @@ std::vector<Row> rows() {
     };
 }
 
+// The last edit, undone and made again, leads to the same films.
+void expectBackAndForth(EditedFilm& f, const std::string& start) {
+    const std::string edited = f.archive();
+    f.undo();
+    EXPECT_EQ(difference(start, f.archive()), "");
+    f.redo();
+    EXPECT_EQ(difference(edited, f.archive()), "");
+}
+
 TEST(History, BringsBackEveryKindOfEdit) {
     std::unique_ptr<EditedFilm> f;
     bool hasTheme = false;
@@ -626,13 +635,7 @@ TEST(History, BringsBackAThemeAsTheUserHadIt) {
             const std::string start = f.archive();
             f.history.recordeEveryThingChangedWithType(Type::AddTheme, nullptr, f.film);
             edit(f);
-            const std::string edited = f.archive();
-            for (int round = 0; round < 2; ++round) {
-                f.undo();
-                EXPECT_EQ(difference(start, f.archive()), "");
-                f.redo();
-                EXPECT_EQ(difference(edited, f.archive()), "");
-            }
+            for (int round = 0; round < 2; ++round) expectBackAndForth(f, start);
         }
 }
 
@@ -654,11 +657,7 @@ TEST(History, BringsBackClipsAsAThemeMadeThem) {
     for (const Row& row : rows) {
         SCOPED_TRACE("kind " + std::to_string(row.type));
         row.edit(f);
-        const std::string edited = f.archive();
-        f.undo();
-        EXPECT_EQ(difference(start, f.archive()), "");
-        f.redo();
-        EXPECT_EQ(difference(edited, f.archive()), "");
+        expectBackAndForth(f, start);
         f.undo();
     }
 }
@@ -674,11 +673,7 @@ TEST(History, PutsTheTailsTextBackWithTheTail) {
     const int photo = f.placeOf(f.film.videoArray.back()) - 1;
     const Clip made = f.film.addTransition(EditedFilm::join("other"), photo);
     f.history.recordeTransitionChangedWithType(Type::TransitionAdd, made, f.film, 0);
-    const std::string edited = f.archive();
-    f.undo();
-    EXPECT_EQ(difference(start, f.archive()), "");
-    f.redo();
-    EXPECT_EQ(difference(edited, f.archive()), "");
+    expectBackAndForth(f, start);
 }
 
 // The second half has to open the file anew.
@@ -707,11 +702,7 @@ TEST(History, BringsBackACutOfAFileThatIsGone) {
         ASSERT_TRUE(second);
         EXPECT_NEAR(second->clipTrimin(), 1, 0.01);
         EXPECT_NEAR(second->clipTrimout(), 1.75, 0.01);
-        const std::string edited = f.archive();
-        f.undo();
-        EXPECT_EQ(difference(start, f.archive()), "");
-        f.redo();
-        EXPECT_EQ(difference(edited, f.archive()), "");
+        expectBackAndForth(f, start);
     }
 }
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "kestrom/core/FFmpeg.h"
+#include "kestrom/text/SkiaContext.h"
 #include "platform/ImageFile.h"
 #include "skia/core/SkCanvas.h"
 #include "skia/core/SkColorFilter.h"
@@ -38,11 +39,6 @@ sk_sp<SkImageFilter> tint(const SkColor4f& color, sk_sp<SkImageFilter> shape) {
 }
 
 }  // namespace
-
-SkColor4f toSkia(const Eigen::Vector4f& color) {
-    const Eigen::Vector4f valid = color.cwiseMax(0).cwiseMin(1);
-    return {valid.x(), valid.y(), valid.z(), valid.w()};
-}
 
 sk_sp<SkShader> makeGradientShader(const TextGradient& gradient, float left, float right) {
     const SkPoint ends[] = {{left, 0}, {right, 0}};

@@ -11,7 +11,6 @@
 
 namespace duzevuzuve {
 
-SkColor4f toSkia(const Eigen::Vector4f& color);
 sk_sp<SkShader> makeGradientShader(const TextGradient& gradient, float left, float right);
 
 // What decorates an animated text. Belongs inside SkiaContext::run().
