@@ -34,7 +34,7 @@ void CmdTable::addInputOption(const std::string& path, const AVTimeRange& trim,
         if (trim.getStartUs() > 0) addPairOption("-ss", TimeFormatConvert(trim.getStartUs()));
     };
     const auto duration = [&] {
-        if (trim.getEndUs() < mediainfo_MediaDuration(info)) addOutDur(trim.getDuration());
+        if (trim.getEndUs() < info.duration) addOutDur(trim.getDuration());
     };
     const bool seek = !trimAfterInput || trustSeek || mediaInfo_SeekIsValid(info);
     if (seek) start();

@@ -24,6 +24,7 @@ TEST(CmdTable, PlacesTheTrimWhereTheContainerBearsIt) {
     mp4.containerName = "mov,mp4,m4a,3gp,3g2,mj2";
     ts.containerName = "mpegts";
     mp4.duration = ts.duration = 10'000'000;
+    mp4.videoDuration = 6'000'000;  // the sound goes on
     const AVTimeRange middle(2'500'000, 7'500'000);
     const struct {
         const MediaInfo& info;
