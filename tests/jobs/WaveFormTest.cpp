@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <pthread.h>
 
 #include <chrono>
 #include <filesystem>
@@ -112,4 +113,14 @@ TEST(WaveForm, EndsOnce) {
     WaveFormContext wave(events, fixture("long_sound.wav"), "");
     wave.releaseHandleThread();
     EXPECT_TRUE(events->values("error").empty());
+
+    // The system has no room for another thread.
+    pthread_attr_t usual, huge;
+    pthread_getattr_default_np(&usual);
+    pthread_attr_init(&huge);
+    pthread_attr_setstacksize(&huge, size_t{1} << 46);
+    pthread_setattr_default_np(&huge);
+    const WaveFormContext none(events, fixture("long_sound.wav"), "");
+    pthread_setattr_default_np(&usual);
+    EXPECT_EQ(events->values("error").size(), 1U);
 }

@@ -49,10 +49,12 @@ Part readPart(const JobInput& input, const std::function<bool()>& stopped) {
 WaveFormContext::WaveFormContext(std::shared_ptr<EventReporter> reporter, std::string path,
                                  std::string cacheDir)
     : path_(std::move(path)), cacheDir_(std::move(cacheDir)), reporter_(reporter, *this) {
-    if (!loadFromPCMCacheFile())
-        startThread();
-    else if (reporter)
-        reporter->reportEvent("notify", "complete");
+    // Before the thread runs, the job's own reporter says nothing.
+    if (loadFromPCMCacheFile()) {
+        if (reporter) reporter->reportEvent("notify", "complete");
+    } else if (!startThread() && reporter) {
+        reporter->reportError(EngineError("audio file " + path_ + " can't be read: no thread"));
+    }
 }
 
 WaveFormContext::~WaveFormContext() {
