@@ -9,6 +9,12 @@
 using namespace lumbrey;
 using Kind = JqMediaType;
 
+namespace {
+
+constexpr Point kMiddle{0.5, 0.5};
+
+}  // namespace
+
 void JqPlayerClip::mattingVideoWithPath(const std::string& path, double begin, double end) {
     mattingPath = relativeSandboxDocPath(path);
     mattingStartTime = begin;
@@ -36,22 +42,37 @@ std::shared_ptr<JqPlayerClip> JqPlayerClip::addAiMosaicItemWithMeshFile(const st
     const auto item = create();
     item->mediaType = Kind::kMosaic;
     item->isRelateAi = item->creatFromClip = true;
-    item->canvasSize = canvasSize;
     item->aiMosaicMinToClip = start;
     item->aiMosaicMaxToClip = end;
-    item->meshFilePath = relativeSandboxDocPath(mesh);
+    item->meshFilePath = mesh;
     item->setClipFilePath(material);
+    item->setClipPositionToZero(kMiddle);
+    showAiMosaic(item);
+    return item;
+}
 
+std::shared_ptr<JqPlayerClip> JqPlayerClip::addAiMosaicItemLike(const JqPlayerClip& other) {
+    const auto item = other.copy();
+    // Older drafts say nothing of the place of one that nobody has moved.
+    if (item->clipPositionToZero() == Point()) item->setClipPositionToZero(kMiddle);
+    showAiMosaic(item);
+    item->syncData();
+    return item;
+}
+
+void JqPlayerClip::showAiMosaic(const std::shared_ptr<JqPlayerClip>& item) {
+    item->canvasSize = canvasSize;
+    item->meshFilePath = relativeSandboxDocPath(item->meshFilePath);
     const auto manager = orNone(videoClip()).getVideoPreNormEffectMgr();
     item->amAdvanceMosAicEffect = orNone(manager).addAdvanceMosaicEffect(16);
     UxAdvanceMosAicEffect& effect = orNone(item->amAdvanceMosAicEffect);
-    effect.setMeshConfig(item->meshFilePath, microseconds(start), microseconds(end), false);
-    if (material.empty())
+    effect.setMeshConfig(item->meshFilePath, microseconds(item->aiMosaicMinToClip),
+                         microseconds(item->aiMosaicMaxToClip), false);
+    if (item->clipFilePath().empty())
         item->mosaicClip = effect.createDefaultMosAic();
     else
         item->coverWithMaterial(item->clipFilePath());
     aiMosaicArray.push_back(item);
-    return item;
 }
 
 void JqPlayerClip::coverWithMaterial(const std::string& folder) {

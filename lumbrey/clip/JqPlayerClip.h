@@ -446,6 +446,9 @@ public:
     std::shared_ptr<JqPlayerClip> addAiMosaicItemWithMeshFile(const std::string& mesh,
                                                               const std::string& material,
                                                               double start, double end);
+    // Covers the same here as an item of another clip, or of this one before it left the film, with
+    // all that the user made of it.
+    std::shared_ptr<JqPlayerClip> addAiMosaicItemLike(const JqPlayerClip& other);
     std::vector<std::shared_ptr<JqPlayerClip>> aiMosaicArray;
     // Of such an item: what is covered at a time of the clip, and its corners in the clip's own
     // picture, clockwise from the top left.
@@ -530,6 +533,7 @@ private:
     void readTextPackage(const std::string& folder);
     void readFxPackage(const std::string& folder);
     void readFxTemplate(const std::string& folder);
+    void showAiMosaic(const std::shared_ptr<JqPlayerClip>& item);
     void coverWithMaterial(const std::string& folder);
 
     std::shared_ptr<OrielMediaInfo> media_;

@@ -62,29 +62,21 @@ const Values& keptValues() {
 }
 
 // What follows a person belongs to the clip that shows the person, and is made anew there.
-void putBackAiMosaic(Record& record, Film& film) {
-    const JqPlayerClip& old = *record.deleteMediaObj;
+void putBackAiMosaic(const JqPlayerClip& old, Film& film) {
     constexpr double kInside = 0.01;
     const Clip video = film.findClipInVideoArrayWithTime(old.aiMosaicMinInTrackIn + kInside);
-    if (!video) return;
-    const Clip mosaic = video->addAiMosaicItemWithMeshFile(
-        old.meshFilePath, record.strFilePath, old.aiMosaicMinToClip, old.aiMosaicMaxToClip);
-    mosaic->aiMosaicMinInTrackIn = old.aiMosaicMinInTrackIn;
-    mosaic->aiMosaicMaxInTrackOut = old.aiMosaicMaxInTrackOut;
-    mosaic->indexPath = record.indexPath;
-    mosaic->setClipInTrackIn(record.startTimeOfTrack);
-    mosaic->setClipInTrackOut(record.endTimeOfTrack);
+    if (video) video->addAiMosaicItemLike(old);
 }
 
 void insert(Record& record, Film& film) {
     const Clip item = record.deleteMediaObj;
-    if (item->isRelateAi) return putBackAiMosaic(record, film);
     // Nothing shows the item now. It brings these values along when it is inserted.
     item->mediaType = record.eType;
     for (const Value& value : keptValues()) value.bringBack(record, *item);
     item->indexPath = record.indexPath;
     if (item->isCurrentSelectedRemoveBackgroundState && item->removeBackgroundCurrentState == 1)
         item->removeBackgroundCurrentState = 0;  // that work isn't going on any more
+    if (item->isRelateAi) return putBackAiMosaic(*item, film);
     film.insertClip(item, placeOf(record, film));
     film.stackClip(item, record.indexInLayer);
     for (const Value& value : trims() + trackTimes()) value.bringBack(record, *item);

@@ -234,12 +234,5 @@ void JqPlayerManager::disconnect(JqPlayerClip& clip) {
 }
 
 void JqPlayerManager::renewAiMosaics(JqPlayerClip& clip) {
-    for (const Clip& old : std::exchange(clip.aiMosaicArray, {})) {
-        const Clip mosaic = clip.addAiMosaicItemWithMeshFile(
-            old->meshFilePath, old->clipFilePath(), old->aiMosaicMinToClip, old->aiMosaicMaxToClip);
-        mosaic->aiMosaicMinInTrackIn = old->aiMosaicMinInTrackIn;
-        mosaic->aiMosaicMaxInTrackOut = old->aiMosaicMaxInTrackOut;
-        mosaic->setClipInTrackIn(old->clipInTrackIn());
-        mosaic->setClipInTrackOut(old->clipInTrackOut());
-    }
+    for (const Clip& old : std::exchange(clip.aiMosaicArray, {})) clip.addAiMosaicItemLike(*old);
 }

@@ -44,6 +44,10 @@ struct Trip {
         b->addClipFilterWithName("sepia");
         last->setClipTrimin(0.5);
         last->setClipTrimout(1.5);
+        const Clip face = last->addAiMosaicItemWithMeshFile(mesh(), "", 0.5, 1);
+        face->setClipPositionToZero({0.4, 0.3});
+        face->setClipSizeToZero({0.2, 0.1});
+        face->setStickerAnimationType(2, 3, 0.5);
         film.adjustTransitionDuration(0.4, film.addTransition(folder + "/theme/join", 0));
         film.adjustTransitionDuration(0, film.addTransition(folder + "/theme/join", 1));
 

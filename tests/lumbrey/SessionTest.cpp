@@ -376,11 +376,13 @@ TEST(Session, MosaicsThatFollowAPersonStayWithTheirFilm) {
     const Clip clip = Session::item(Kind::kVideo, fixture("red.mp4"));
     film.insertClipAtLast(clip);
     const auto plain = session->pictureAt(0.8).rgba;
-    clip->addAiMosaicItemWithMeshFile(mesh(), "", 0.5, 1);
+    const Clip mosaic = clip->addAiMosaicItemWithMeshFile(mesh(), "", 0.5, 1);
+    mosaic->setClipSizeToZero({0.2, 0.1});
     const auto covered = session->pictureAt(0.8).rgba;
     EXPECT_TRUE(covered != plain);
     const Clip second = film.splitVideoClip(0.6, clip);
     EXPECT_NE(second->aiMosaicArray, clip->aiMosaicArray);
+    EXPECT_EQ(lumbrey::archive(*second->aiMosaicArray[0]), lumbrey::archive(*mosaic));
     EXPECT_TRUE(session->pictureAt(0.8).rgba == covered);
     film.removeClip(second);
     film.insertClipAtLast(second);
