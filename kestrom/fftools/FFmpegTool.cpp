@@ -9,11 +9,13 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/media/decode/DamageWatch.h"
 #include "kestrom/media/decode/PacketCheck.h"
+#include "kestrom/media/demux/CutBeginning.h"
 
 extern "C" {
 #include <libavutil/dict.h>
@@ -37,6 +39,14 @@ struct Checks {
     std::map<const void*, duzevuzuve::PacketCheck> copied;
 };
 std::optional<Checks> s_checks;
+
+// The recording that a stream's packets belong to, where several are read as one film.
+struct Recording {
+    std::string name;
+    bool begins = false;  // no packet of a later recording was decoded yet
+    std::optional<duzevuzuve::CutBeginning> beginning;
+};
+std::map<const void*, Recording> s_recordings;  // of a run, by input stream
 
 void reportDamage() {
     report_cmd_event(AV_LOG_FATAL, "decode", "%s", avErrorString(AVERROR_INVALIDDATA).c_str());
@@ -97,8 +107,24 @@ void report_cmd_decoding(const void* stream, int64_t time, int damaged) {
     if (watch.damaged()) reportDamage();
 }
 
-void report_cmd_packet(const void* stream, int64_t time, const AVCodecParameters* parameters,
-                       const AVPacket* packet, int decoded) {
+namespace {
+
+// The reader of joined recordings marks each packet with its own.
+int joinPictures(Recording& recording, const AVCodecParameters& stream, const AVPacket& packet) {
+    int size = 0;
+    const uint8_t* mark = av_packet_get_side_data(&packet, AV_PKT_DATA_STRINGS_METADATA, &size);
+    if (!mark) return CMD_PACKET_GOES_ON;
+    const std::string before = std::exchange(recording.name, std::string(mark, mark + size));
+    if (!before.empty() && before != recording.name) {
+        recording.begins = true;
+        recording.beginning.emplace(stream);
+    }
+    if (recording.beginning && recording.beginning->refersBack(packet)) return CMD_PACKET_LEFT_OUT;
+    return std::exchange(recording.begins, false) ? CMD_PACKET_BEGINS_ANEW : CMD_PACKET_GOES_ON;
+}
+
+void checkPacket(const void* stream, int64_t time, const AVCodecParameters* parameters,
+                 const AVPacket* packet, int decoded) {
     if (!s_checks) return;
     if (decoded) {
         duzevuzuve::DamageWatch& watch = s_checks->decoded[stream];
@@ -112,6 +138,16 @@ void report_cmd_packet(const void* stream, int64_t time, const AVCodecParameters
     if (check.damaged()) return;
     check.onRead(*packet, time);
     if (check.damaged()) reportDamage();
+}
+
+}  // namespace
+
+int take_cmd_packet(const void* stream, int64_t time, const AVCodecParameters* parameters,
+                    const AVPacket* packet, int decoded) {
+    checkPacket(stream, time, parameters, packet, decoded);
+    const bool pictures = parameters->codec_type == AVMEDIA_TYPE_VIDEO;
+    return decoded && pictures ? joinPictures(s_recordings[stream], *parameters, *packet)
+                               : CMD_PACKET_GOES_ON;
 }
 
 void leave_command() {
@@ -141,6 +177,7 @@ int runCommand(int argc, char** argv, video_edit_callbacks* callbacks, bool chec
     fftool_clean_up();
     if (checked && !veNeedAbort()) finishChecks();
     s_checks.reset();
+    s_recordings.clear();
 
     if (callbacks) callbacks->running = 0;
     s_callbacks = nullptr;

@@ -62,6 +62,7 @@ void CmdTable::addPiecesOption(const std::string& path, const std::vector<MediaP
     std::string list;
     for (const MediaPiece& piece : pieces)
         list += listed(path, piece.part) + "duration " + std::to_string(piece.duration) + "us\n";
+    addPairOption("-segment_time_metadata", "1");  // tells the tool where one begins
     addListOption(list);
 }
 

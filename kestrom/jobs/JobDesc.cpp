@@ -4,6 +4,7 @@
 
 #include "kestrom/core/AVPtr.h"
 #include "kestrom/core/Assert.h"
+#include "kestrom/media/demux/CutBeginning.h"
 
 namespace duzevuzuve {
 
@@ -38,6 +39,11 @@ int64_t JobInput::findNearestKeyFrame(int64_t t) const {
     if (demuxer->prepare(kDemuxVideo) < 0 || !demuxer->hasStream(false)) return t;
     const AVPacketPtr packet = newAVPacket();
     return demuxer->seekToUs(t) >= 0 && demuxer->read(packet.get(), false) ? packet->pts : t;
+}
+
+bool JobInput::canFollowOthers() const {
+    const auto demuxer = AVDemuxer::createDemuxer(path);
+    return demuxer->prepare(kDemuxVideo) < 0 || !refersBack(*demuxer);
 }
 
 bool JobInput::isCutOff(AVDemuxer& demuxer) const {

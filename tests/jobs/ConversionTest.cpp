@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <map>
 
 #include "kestrom/jobs/convert/AVTrimFFmpegRunner.h"
@@ -9,6 +10,7 @@
 #include "kestrom/jobs/convert/ConvertFFmpegRunners.h"
 #include "kestrom/jobs/convert/VideoConverterWriter.h"
 #include "kestrom/jobs/convert/VideoRelooper.h"
+#include "kestrom/jobs/trim/VideoAccurateTrimer.h"
 #include "tests/support/EventLog.h"
 #include "tests/support/Fixtures.h"
 #include "tests/support/MadeMedia.h"
@@ -23,10 +25,10 @@ namespace fs = std::filesystem;
 namespace {
 
 // The job's last word.
-template <class Job, class Desc>
-std::string run(std::shared_ptr<Desc> desc) {
+template <class Job, class Desc, class... More>
+std::string run(std::shared_ptr<Desc> desc, More... more) {
     const auto events = std::make_shared<EventLog>();
-    Job job(events, desc);
+    Job job(events, desc, more...);
     job.startThread();
     job.waitThreadExit();
     return events->words();
@@ -611,11 +613,7 @@ TEST(Joining, KeepsTheSoundOfTransportStreams) {
     const auto desc = describe<JobDesc>({fixture("bframes.ts"), fixture("bframes.ts")},
                                         temporaryFile("twice.ts"));
     desc->tmpDir = temporaryFile("");
-    const auto events = std::make_shared<EventLog>();
-    AVTrimFFmpegRunner job(events, desc, nullptr, true, true);
-    job.startThread();
-    job.waitThreadExit();
-    ASSERT_EQ(events->words(), "complete");
+    ASSERT_EQ(run<AVTrimFFmpegRunner>(desc, nullptr, true, true), "complete");
     EXPECT_NEAR(double(watched::sound(desc->outFile).size()),
                 2 * double(watched::sound(fixture("bframes.ts")).size()), 5000);
 }
@@ -629,13 +627,7 @@ TEST(Joining, AddsUpWhatItCuts) {
     const auto desc = describe<JobDesc>({slow, slow, fast}, out);
     desc->tmpDir = temporaryFile("");
     desc->inputs[0].trim.setRange(1'000'000, 1'800'000);
-    const auto join = [&] {
-        const auto events = std::make_shared<EventLog>();
-        AVTrimFFmpegRunner job(events, desc, nullptr, true, true);
-        job.startThread();
-        job.waitThreadExit();
-        return events->words();
-    };
+    const auto join = [&] { return run<AVTrimFFmpegRunner>(desc, nullptr, true, true); };
     ASSERT_EQ(join(), "complete");
     EXPECT_NEAR(MediaFile(out).seconds(AVMEDIA_TYPE_VIDEO), 3.8, 0.1);
     EXPECT_NEAR(double(watched::sound(out).size()), 3.8 * 44100, 4410);
@@ -672,11 +664,7 @@ TEST(Joining, GivesEachPieceAsItWas) {
             makeMedia(std::string("second") + each.ending, each.second)};
         const auto desc = describe<JobDesc>(pieces, temporaryFile("joined") + each.ending);
         desc->inputs[1].trim.setRange(int64_t(each.from) * 40000, int64_t(each.to) * 40000);
-        const auto events = std::make_shared<EventLog>();
-        AVTrimFFmpegRunner job(events, desc, nullptr, true, true);
-        job.startThread();
-        job.waitThreadExit();
-        ASSERT_EQ(events->words(), "complete");
+        ASSERT_EQ(run<AVTrimFFmpegRunner>(desc, nullptr, true, true), "complete");
 
         const auto first = watched::pictures(pieces[0]), second = watched::pictures(pieces[1]);
         auto expected = first;
@@ -688,6 +676,53 @@ TEST(Joining, GivesEachPieceAsItWas) {
         const auto sound = watched::sound(desc->outFile);
         for (const double time : {0.5, 1.2})
             EXPECT_NEAR(watched::tone(sound, time, 440), 0.125, 0.02);
+    }
+}
+
+// A piece that was cut out of a recording begins with pictures that refer to some before the cut.
+TEST(Joining, PassesOverPicturesThatReferToNone) {
+    const std::string film =
+        "-f lavfi -i testsrc2=s=160x96:r=25:d=2 -f lavfi -i sine=440:d=2 "
+        "-preset ultrafast ";
+    const std::string groups = "keyint=28:min-keyint=28:scenecut=0:bframes=3:b-adapt=0:open-gop=";
+    for (const std::string& encoder : {"-c:v libx264 -x264-params " + groups,
+                                       "-c:v libx265 -x265-params log-level=none:" + groups}) {
+        SCOPED_TRACE(encoder);
+        const std::string whole = makeMedia("whole.ts", film + encoder + "0");
+        const std::string open = makeMedia("open.ts", film + encoder + "1");
+        const std::string piece = makeMedia("piece.ts", "-ss 0.5 -i " + open + " -c copy");
+        const std::string both = joinMedia("both.ts", {whole, piece});
+        auto expected = watched::pictures(whole);
+        for (const auto& picture : watched::pictures(piece)) expected.push_back(picture);
+        ASSERT_GT(expected.size(), 65U);
+        const std::string out = temporaryFile("one.mp4");
+        const struct {
+            const char* name;
+            std::function<std::string()> work;
+        } jobs[] = {
+            {"convert",
+             [&] { return run<VideoConverterWriter>(describe<CompressDesc>({both}, out)); }},
+            {"convert by command line",
+             [&] { return run<AVCompressFFmpegRunner>(describe<CompressDesc>({both}, out)); }},
+            {"rewrap", [&] { return run<TsToMp4FFmpegRunner>(describe<JobDesc>({both}, out)); }},
+            {"join",
+             [&] {
+                 return run<AVTrimFFmpegRunner>(describe<JobDesc>({whole, piece}, out), nullptr,
+                                                true, true);
+             }},
+            {"trim",
+             [&] {
+                 return VideoAccurateTrimer({both, out}).run() == 0 ? "complete" : "error";
+             }},
+        };
+        for (const auto& job : jobs) {
+            SCOPED_TRACE(job.name);
+            ASSERT_EQ(job.work(), "complete");
+            const auto pictures = watched::pictures(out);
+            ASSERT_EQ(pictures.size(), expected.size());
+            for (size_t i = 0; i < pictures.size(); ++i)
+                ASSERT_LT(watched::difference(*pictures[i], *expected[i]), 8) << "picture " << i;
+        }
     }
 }
 
@@ -730,11 +765,7 @@ TEST(Conversion, PassesOverTornEnds) {
 TEST(Trimming, GoesFromOneJoinedRecordingToTheNext) {
     const auto desc = describe<JobDesc>({fixture("joined.ts")}, temporaryFile("middle.mp4"));
     desc->inputs[0].trim = {1000000, 4000000};
-    const auto events = std::make_shared<EventLog>();
-    AVTrimFFmpegRunner job(events, desc, nullptr, true, true);
-    job.startThread();
-    job.waitThreadExit();
-    ASSERT_EQ(events->words(), "complete");
+    ASSERT_EQ(run<AVTrimFFmpegRunner>(desc, nullptr, true, true), "complete");
     const auto pictures = watched::pictures(desc->outFile);
     ASSERT_EQ(pictures.size(), 75);
     for (int i = 0; i < 75; ++i) EXPECT_EQ(numbered_video::readNumber(*pictures[i]), 25 + i);

@@ -57,6 +57,7 @@ bool AVTrimFFmpegRunner::trimAndJoin(std::vector<JobInput>& inputs, int64_t tota
     addTaskDur(total);
     joins_ = inputs.size() > 1;
     cuts_ = std::ranges::any_of(inputs, &JobInput::needTrim);
+    follows_ = false;
     if (!joins_) return trim(inputs[0], desc_->outFile);
 
     addTaskDur(total);
@@ -66,6 +67,7 @@ bool AVTrimFFmpegRunner::trimAndJoin(std::vector<JobInput>& inputs, int64_t tota
         pieces.push_back(newTemporaryFile(desc_->tmpDir, "trimAVClip", int(pieces.size()),
                                           suffix.empty() ? ".mp4" : suffix));
         if (!trim(input, pieces.back())) return false;
+        follows_ = true;
     }
     if (!areAlike(pieces))
         return reporter.fail("files of different sizes or formats can't be joined uncoded");
@@ -144,7 +146,8 @@ void AVTrimFFmpegRunner::addVideo(CmdTable& table, JobInput& input, VideoFormatI
     // A cut piece is encoded with 8 bits. A player wouldn't expect others beside it.
     const bool deep =
         cuts_ && info.pixelFormat != AV_PIX_FMT_YUV420P && info.pixelFormat != AV_PIX_FMT_YUVJ420P;
-    const bool foreign = joins_ && (deep || needsOwnHeaders(info.videoCodecId));
+    const bool foreign = (joins_ && (deep || needsOwnHeaders(info.videoCodecId))) ||
+                         (follows_ && !input.canFollowOthers());
     const std::string rotation = getRotationFilter(info, format);
 
     addClockCmdTable(table, format);

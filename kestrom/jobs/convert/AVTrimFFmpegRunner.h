@@ -35,6 +35,7 @@ private:
     // Of one run: whether there are several pieces, and whether any is cut.
     bool joins_ = false;
     bool cuts_ = false;
+    bool follows_ = false;  // the input at hand stands behind another
 };
 
 }  // namespace duzevuzuve

@@ -4,6 +4,7 @@
 
 #include "kestrom/core/StringUtils.h"
 #include "kestrom/jobs/EncSettingFromMedia.h"
+#include "kestrom/jobs/FrameEncoder.h"
 #include "kestrom/jobs/convert/EncodeOptions.h"
 #include "kestrom/media/filter/FilterDescriptions.h"
 
@@ -52,18 +53,26 @@ std::string tsToMp4(JobDesc& desc, CmdTable& table) {
     table.addInputOption(input, true, false);
     const int codec = input.info.audioCodecId;
     const bool alike = input.info.pieces.empty() || !needsOwnHeaders(codec);
-    if (audio && alike && canHold(desc.outFile, codec)) {
-        table.addAudioCopyOption(input.info);
-    } else if (audio) {  // such as the plain samples of a disc
+    const bool audioFits = alike && canHold(desc.outFile, codec);  // not a disc's plain samples
+    const bool videoFits = !mediaInfo_GoesOnAtJoints(input.info);
+    if ((audio && !audioFits) || (video && !videoFits)) {
         input.probed = false;
         input.checkInput();
-        addAudio(table, input.info, kAudioM4a, {});
     }
+    if (audio && audioFits)
+        table.addAudioCopyOption(input.info);
+    else if (audio)
+        addAudio(table, input.info, kAudioM4a, {});
     const bool cover = input.info.attachedPicture;
-    if (cover && !canHold(desc.outFile, input.info.videoCodecId))
+    if (cover && !canHold(desc.outFile, input.info.videoCodecId)) {
         table.addSingleOption("-vn");
-    else if (cover || video)
+    } else if (video && !videoFits) {
+        addClockCmdTable(table, kVideoMp4);
+        addVideo(table, input.info, kVideoMp4, plainVideoEncSetting(),
+                 getPictureFilters(input.info, kVideoMp4, plainVideoEncSetting()));
+    } else if (cover || video) {
         table.addPairOption("-vcodec", "copy");
+    }
     table.addOutFileOption(desc.outFile);
     return {};
 }

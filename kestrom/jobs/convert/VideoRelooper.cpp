@@ -93,7 +93,7 @@ bool VideoRelooper::chooseFormats() {
 std::shared_ptr<PacketConverter> VideoRelooper::openVideo(bool firstPass) {
     JobInput& film = desc_->video;
     if (!mediaInfo_NeedTranscodeVideo(film.info) && mediaInfo_AllPicturesTimed(film.info) &&
-        !film.needTrim())
+        !film.needTrim() && film.canFollowOthers())
         return copyStream(film, false, firstPass);
     auto converter = std::make_shared<VideoConverter>(film, videoFormat_, vsetting_, stopQuery());
     if (converter->prepareConvert()) return converter;

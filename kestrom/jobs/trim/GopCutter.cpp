@@ -114,9 +114,11 @@ void GopCutter::place(const Gop& gop) {
     }
     if (gop.hasLeading() && previous_.max < start_) examine(previous_);
     examine(gop);
-    if (gop.min <= start_ || gop.max >= end_) {
+    const bool anew = isTrueKeyFrame(*stream_.codecpar, *gop.packets[0]);
+    const bool joined = gop.packets[0]->flags & kPacketBeginsRecording;
+    if (gop.min <= start_ || gop.max >= end_ || (joined && !anew)) {
         encode(gop);
-    } else if (lastCopied_ || beginsAnew(gop)) {
+    } else if (lastCopied_ || anew) {
         finishStretch();
         copy(gop, true);
     } else if (stream_.codecpar->codec_id == AV_CODEC_ID_HEVC) {
@@ -131,17 +133,6 @@ void GopCutter::place(const Gop& gop) {
 void GopCutter::examine(const Gop& gop) {
     for (const AVPacketPtr& packet : gop.packets) check_.onRead(*packet, packet->dts);
     if (check_.damaged()) check(AVERROR_INVALIDDATA);
-}
-
-// Whether nothing in the group refers to what was before it.
-bool GopCutter::beginsAnew(const Gop& gop) const {
-    const AVPacket& key = *gop.packets[0];
-    for (const NalUnit unit : splitNalUnits({key.data, size_t(key.size)}, lengthSize_)) {
-        const bool hevc = stream_.codecpar->codec_id == AV_CODEC_ID_HEVC;
-        const int type = hevc ? unit[0] >> 1 & 0x3F : unit[0] & 0x1F;
-        if (hevc ? type == 19 || type == 20 : type == 5) return true;
-    }
-    return false;
 }
 
 void GopCutter::copy(const Gop& gop, bool withLeading) {

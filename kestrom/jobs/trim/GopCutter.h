@@ -53,7 +53,6 @@ private:
     void encodeLeading(const Gop& gop);
     bool startStretch(const Gop& gop);
     void finishStretch();
-    bool beginsAnew(const Gop& gop) const;
 
     void onDecodedDataRecvCB(AVFrame* frame) override;
     void onEncodedDataRecvCB(AVPacket* packet) override;

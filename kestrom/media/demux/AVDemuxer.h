@@ -22,8 +22,9 @@ enum DemuxMode : int32_t {
 // One of several recordings that lie behind each other in a file.
 struct MediaPiece {
     platform::FilePart part;
-    int64_t start = 0;     // in the whole film, us
-    int64_t duration = 0;  // us
+    int64_t start = 0;        // in the whole film, us
+    int64_t duration = 0;     // us
+    bool refersBack = false;  // see CutBeginning.h
 };
 
 // Reads the packets of one media file: at most one audio and one video stream, with times in

@@ -33,7 +33,8 @@ int JoinedDemuxer::prepare(DemuxMode mode, bool probe) {
         auto piece = std::make_unique<AVStreamDemuxer>(sourcePath_, part);
         const int opened = piece->prepare(kDemuxBoth, probe);
         // The film breaks off where a piece can't be opened.
-        pieces_.push_back({part, duration_, piece->duration()});
+        pieces_.push_back(
+            {part, duration_, piece->duration(), opened >= 0 && duzevuzuve::refersBack(*piece)});
         duration_ += piece->duration();
         if (opened < 0)
             result = opened;
@@ -82,22 +83,9 @@ bool JoinedDemuxer::open(Track& track, bool audio) {
     if (demuxer->hasStream(audio) && track.codec.codecpar->codec_id != film) return false;
     track.demuxer = std::move(demuxer);
     track.begins = track.piece > 0;
-    track.shownFrom = INT64_MIN;
-    track.refresh.reset();
-    if (!audio && track.piece > 0)
-        track.refresh.emplace(*track.codec.codecpar, duzevuzuve::PictureRefresh::Want::kWhole);
+    track.beginning.reset();
+    if (!audio && track.piece > 0) track.beginning.emplace(*track.codec.codecpar);
     return true;
-}
-
-// Whether a picture refers to some that were never recorded, as those at the beginning do where a
-// recording was cut out of a longer one. The decoder would take those of the last piece instead.
-bool JoinedDemuxer::refersBack(Track& track, const AVPacket& packet) {
-    if (!track.refresh) return packet.pts != AV_NOPTS_VALUE && packet.pts < track.shownFrom;
-    const bool whole = track.refresh->completes(packet);
-    if (!whole) return !track.refresh->hasBegun();
-    if (!track.refresh->hasBegun() && packet.pts != AV_NOPTS_VALUE) track.shownFrom = packet.pts;
-    track.refresh.reset();
-    return false;
 }
 
 int JoinedDemuxer::seekToUs(int64_t us) {
@@ -126,7 +114,7 @@ bool JoinedDemuxer::read(AVPacket* packet, bool audio) {
             if (const int64_t at = track.demuxer->findBreak(); at >= 0) break_ = start + at;
             track.demuxer.reset();
             ++track.piece;
-        } else if (refersBack(track, *packet)) {
+        } else if (track.beginning && track.beginning->refersBack(*packet)) {
             av_packet_unref(packet);
         } else {
             moveOn(packet->pts, start);

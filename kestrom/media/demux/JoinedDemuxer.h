@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "kestrom/media/demux/AVStreamDemuxer.h"
-#include "kestrom/media/demux/PictureRefresh.h"
+#include "kestrom/media/demux/CutBeginning.h"
 
 // Reads the recordings that lie one behind the other in a file as one film, each as if it were a
 // file of its own. The film has the facts of one that has both picture and sound, if there is one.
@@ -32,11 +32,9 @@ private:
         size_t piece = 0;
         AVStreamParameters codec;  // of this piece
         bool begins = false;       // no packet of a later piece was read yet
-        std::optional<duzevuzuve::PictureRefresh> refresh;  // until its first whole picture
-        int64_t shownFrom = INT64_MIN;                      // the time of that, in the piece
+        std::optional<duzevuzuve::CutBeginning> beginning;  // of the pictures of a later piece
     };
     bool open(Track& track, bool audio);
-    static bool refersBack(Track& track, const AVPacket& packet);
 
     const std::vector<platform::FilePart> parts_;
     std::unique_ptr<AVStreamDemuxer> facts_;

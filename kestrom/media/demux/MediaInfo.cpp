@@ -294,8 +294,14 @@ bool mediaInfo_NeedTranscodeAudio_SMALL(const MediaInfo& info) {
     return mediaInfo_AudioValid(info) && info.audioCodecId != AV_CODEC_ID_AAC;
 }
 
+bool mediaInfo_GoesOnAtJoints(const MediaInfo& info) {
+    return std::any_of(info.pieces.begin(), info.pieces.end(),
+                       [](const MediaPiece& piece) { return piece.start > 0 && piece.refersBack; });
+}
+
 bool mediaInfo_NeedTranscodeVideo(const MediaInfo& info) {
     if (!mediaInfo_VideoValid(info)) return false;
+    if (mediaInfo_GoesOnAtJoints(info)) return true;
     switch (info.videoCodecId) {
         case AV_CODEC_ID_MPEG4:
         case AV_CODEC_ID_H264:

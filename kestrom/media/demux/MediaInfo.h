@@ -65,6 +65,8 @@ float mediaInfo_GopSize(const MediaInfo& info);          // seconds between key 
 int mediaInfo_ACodecFrameDurationMs(const MediaInfo& info);
 bool mediaInfo_SeekIsValid(const MediaInfo& info);
 bool mediaInfo_AllPicturesTimed(const MediaInfo& info);  // else they must be decoded
+// Whether the pictures of some joined recording can't be copied behind those of the one before.
+bool mediaInfo_GoesOnAtJoints(const MediaInfo& info);
 
 // Whether an MP4 file that phones play needs a new encoding of the stream.
 bool mediaInfo_NeedTranscode(const MediaInfo& info);

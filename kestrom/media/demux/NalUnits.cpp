@@ -55,4 +55,14 @@ void appendNalUnit(std::vector<uint8_t>& packet, NalUnit unit, int lengthSize) {
     packet.insert(packet.end(), unit.begin(), unit.end());
 }
 
+bool isTrueKeyFrame(const AVCodecParameters& stream, const AVPacket& packet) {
+    const bool hevc = stream.codec_id == AV_CODEC_ID_HEVC;
+    for (const NalUnit unit :
+         splitNalUnits({packet.data, size_t(packet.size)}, nalLengthSize(stream))) {
+        const int type = hevc ? unit[0] >> 1 & 0x3F : unit[0] & 0x1F;
+        if (hevc ? type == 19 || type == 20 : type == 5) return true;
+    }
+    return false;
+}
+
 }  // namespace duzevuzuve

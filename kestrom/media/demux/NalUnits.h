@@ -18,4 +18,7 @@ int nalLengthSize(const AVCodecParameters& stream);
 std::vector<NalUnit> splitNalUnits(NalUnit data, int lengthSize);
 void appendNalUnit(std::vector<uint8_t>& packet, NalUnit unit, int lengthSize);
 
+// Whether nothing from there on refers to what was before, nor is numbered on from there.
+bool isTrueKeyFrame(const AVCodecParameters& stream, const AVPacket& packet);
+
 }  // namespace duzevuzuve
