@@ -85,13 +85,13 @@ bool FFmpegCommandLineRunner::runTool(const CmdTable& table, bool joinsPieces) {
     run(int(arguments.size()), arguments.data(), &callbacks_);
 
     if (reporter.isOver()) return false;
-    // The tool takes the place where a file breaks off for its end.
-    if (reached_ < curTaskDur_ - AV_TIME_BASE)
-        for (const JobInput& input : table.inputs()) {
-            if (isCutOff(input)) return reporter.fail(input.path + " breaks off");
-            if (wasChangedSince(begun, input))
-                return reporter.fail(input.path + " was changed meanwhile");
-        }
+    const bool early = reached_ < curTaskDur_ - AV_TIME_BASE;
+    for (const JobInput& input : table.inputs()) {
+        // The tool takes that place for the file's end, and another input may go on behind it.
+        if (isCutOff(input)) return reporter.fail(input.path + " breaks off");
+        if (early && wasChangedSince(begun, input))
+            return reporter.fail(input.path + " was changed meanwhile");
+    }
     const std::string error = output.finish();
     return error.empty() || reporter.fail(error);
 }

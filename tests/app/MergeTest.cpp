@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <filesystem>
 #include <span>
 
 #include "kestrom/app/Registrations.h"
@@ -90,6 +91,13 @@ TEST(Merge, TellsWhatItCantRead) {
     desc->outFile = temporaryFile("song.mp3");
     desc->tracks = {{clip("missing.mp3", 0, 1'000'000)}};
     EXPECT_EQ(run<AudioMergeFFmpegRunner>(desc), "missing.mp3 can't be read");
+    // Silence would take the place of what isn't there.
+    const std::string half = temporaryFile("half.flac");
+    std::filesystem::copy(fixture("sound.flac"), half);
+    std::filesystem::resize_file(half, std::filesystem::file_size(half) / 2);
+    desc->duration = 10'000'000;
+    desc->tracks = {{clip(half, 0, INT64_MAX)}, {clip(fixture("red.mp4"), 0, INT64_MAX)}};
+    EXPECT_EQ(run<AudioMergeFFmpegRunner>(desc), half + " breaks off");
 
     // Music for as long as the film, which has no sound.
     const auto film = std::make_shared<AVMuxTaskDescriptor>();

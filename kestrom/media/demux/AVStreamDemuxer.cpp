@@ -332,11 +332,12 @@ int64_t AVStreamDemuxer::findBreak() {
     if (failed_) return reached_;
     if (habits_.times == Times::kOfSome) return -1;  // its length is that of its last packets
 
-    // One stream may be shorter than the others: do those reach the end?
+    // One stream may be shorter than the others: do those reach the end? Where nothing was read
+    // yet, a gap may be no more than a torn end.
     for (unsigned i = 0; i < context_->nb_streams; ++i)
         context_->streams[i]->discard = AVDISCARD_DEFAULT;
     flush();
-    if (const int64_t end = reached_; isLostBehind(end)) {
+    if (const int64_t end = reached_; end > 0 && isLostBehind(end)) {
         changeDemuxMode();
         return end;
     }
