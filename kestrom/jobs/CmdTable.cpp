@@ -169,7 +169,7 @@ std::shared_ptr<CmdTable> makeTrimAudio2MP4CmdTable(const std::string& path, con
     const int64_t start = trim.getStartUs(), early = std::min<int64_t>(start, 500000);
     table->addInputOption(path, {start - early, INT64_MAX}, info, true, true);
     if (early > 0) table->addPairOption("-ss", TimeFormatConvert(early));
-    table->addOutDur(std::min(trim.getEndUs(), mediainfo_MediaDuration(info)) - start);
+    table->addOutDur(trim.getDuration());
     return finishAudio(table, outPath);
 }
 

@@ -76,18 +76,20 @@ std::vector<JobDesc> JobDesc::splitJobDesc() {
     return parts;
 }
 
-int64_t findMediaDuration(const std::string& path) {
+int64_t findMediaDuration(const std::string& path, bool audio) {
     const auto demuxer = AVDemuxer::createDemuxer(path);
-    if (!demuxer || demuxer->prepare(kDemuxBoth) < 0) return 0;
+    if (!demuxer || demuxer->prepare(audio ? kDemuxAudio : kDemuxVideo) < 0) return 0;
     const AVPacketPtr packet = newAVPacket();
     int64_t end = 0;
-    for (const bool audio : {true, false}) {
-        demuxer->reselectDemuxMode(audio ? kDemuxAudio : kDemuxVideo);
-        demuxer->seekToUs(0);
+    // Reads from near the file's end; from farther back as long as there is nothing.
+    for (int64_t start = demuxer->duration(), back = AV_TIME_BASE; end == 0 && start > 0;
+         back *= 4) {
+        start = std::max<int64_t>(demuxer->duration() - back, 0);
+        demuxer->seekToUs(start);
         for (; demuxer->read(packet.get(), audio); av_packet_unref(packet.get()))
             end = std::max(end, packet->pts + packet->duration);
     }
-    return end > 0 ? end : demuxer->duration();
+    return end;
 }
 
 }  // namespace duzevuzuve

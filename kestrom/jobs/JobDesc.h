@@ -47,8 +47,8 @@ struct JobDesc {
     std::string outFile;
 };
 
-// Where the last packet of a file ends, us: reads the file through. For those that only guess.
-int64_t findMediaDuration(const std::string& path);
+// Where the last packet of a file's sound or pictures ends, us. One may outlast the other.
+int64_t findMediaDuration(const std::string& path, bool audio);
 
 struct AudioCvtDesc : JobDesc {
     AudioEncSetting asetting;

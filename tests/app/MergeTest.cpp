@@ -9,6 +9,7 @@
 #include "kestrom/jobs/merge/AudioMergeFFmpegRunner.h"
 #include "tests/support/EventLog.h"
 #include "tests/support/Fixtures.h"
+#include "tests/support/MadeMedia.h"
 #include "tests/support/NumberedVideo.h"
 #include "tests/support/TemporaryFile.h"
 #include "tests/support/Watched.h"
@@ -80,6 +81,82 @@ TEST(Merge, PlaysEachClipWhenAndAsLoudAsAsked) {
             EXPECT_NEAR(watched::tone(sound, second, 1000), lime, 0.02) << second;
             EXPECT_NEAR(watched::tone(sound, second, 2000), blue, 0.02) << second;
         }
+    }
+}
+
+TEST(Merge, FillsEachPlaceAndNoMore) {
+    registerEngine();
+    const auto film = [](const char* name, double pictures, double sound) {
+        return makeMedia(name, "-f lavfi -i color=s=64x64:d=" + std::to_string(pictures) +
+                                   " -f lavfi -i \"aevalsrc=0.4*sin(2*PI*500*t):s=44100:d=" +
+                                   std::to_string(sound) + "\" -c:v libx264 -c:a aac");
+    };
+    const std::string longSound = film("long_sound.mp4", 1, 8), longFilm = film("film.mkv", 6, 1);
+    const auto desc = std::make_shared<AudioMergeTaskDescriptor>();
+    desc->outFile = temporaryFile("places.flac");
+    desc->tmpDir = temporaryFile("");
+    desc->duration = 19'000'000;
+    const auto place = [&](const std::string& path, int start, int end) -> AVClipItem& {
+        desc->tracks.push_back({clip(path, start * 1'000'000, end * 1'000'000)});
+        return desc->tracks.back()[0];
+    };
+    place(longSound, 0, 2);
+    place(longSound, 3, 6).fadeOutDur = 1'000'000;
+    place(longSound, 7, 9).trimRange.setRange(5'000'000, 6'000'000);
+    place(longFilm, 10, 13).loopMode = 1;
+    AVClipItem& fast = place(longSound, 14, 16);
+    fast.trimRange.setRange(0, 3'000'000);
+    fast.speed = 2;
+    fast.loopMode = 1;
+    place(longSound, 17, 18).varSpeedCurve = "ver=1;unit=ms;0=500;8000=500";
+    ASSERT_EQ(run<AudioMergeFFmpegRunner>(desc), "complete");
+
+    const auto sound = watched::sound(desc->outFile);
+    for (const auto& [second, level] : std::initializer_list<std::pair<double, double>>{{0.1, 0.4},
+                                                                                        {1.8, 0.4},
+                                                                                        {2.1, 0},
+                                                                                        {3.1, 0.4},
+                                                                                        {4.8, 0.4},
+                                                                                        {5.45, 0.2},
+                                                                                        {6.1, 0},
+                                                                                        {7.1, 0.4},
+                                                                                        {7.8, 0.4},
+                                                                                        {8.2, 0},
+                                                                                        {10.1, 0.4},
+                                                                                        {12.7, 0.4},
+                                                                                        {13.1, 0},
+                                                                                        {14.2, 0.4},
+                                                                                        {15.8, 0.4},
+                                                                                        {16.2, 0},
+                                                                                        {17.2, 0.4},
+                                                                                        {17.8, 0.4},
+                                                                                        {18.2, 0}})
+        EXPECT_NEAR(watched::tone(sound, second, 500), level, 0.03) << second;
+}
+
+TEST(Mux, WritesWhatEachFormatTakes) {
+    // The camera's own stream: 20 s at 25 pictures a second, without any times.
+    const std::string raw = makeMedia("bars.h264", "-i '" + fixture("bars.mp4") + "' -c copy");
+    for (const char* name : {"mux.mp4", "mux.webm", "mux.mpg", "mux.divx", "mux.m4a"}) {
+        SCOPED_TRACE(name);
+        const bool hasPictures = !std::string(name).ends_with("m4a");
+        const auto film = std::make_shared<AVMuxTaskDescriptor>();
+        film->outFile = temporaryFile(name);
+        film->duration = 2'000'000;
+        film->audio = std::make_shared<AVClipItem>(clip(fixture("red.mp4"), 0, 2'000'000));
+        if (hasPictures) {
+            film->video = std::make_shared<AVClipItem>(clip(raw, 0, 1'000'000));
+            film->video->trimRange.setRange(3'000'000, INT64_MAX);
+            film->video->fps = 25;
+            film->video->speed = 2;
+        }
+        ASSERT_EQ(run<AVMuxFFmpegRunner>(film), "complete");
+        EXPECT_NEAR(watched::tone(watched::sound(film->outFile), 1.5, 500), 0.125, 0.02);
+        if (!hasPictures) continue;
+        const auto pictures = watched::pictures(film->outFile);
+        ASSERT_EQ(pictures.size(), 25U);
+        for (int i = 0; i < 25; ++i)
+            EXPECT_EQ(numbered_video::readNumber(*pictures[i]), 75 + 2 * i);
     }
 }
 

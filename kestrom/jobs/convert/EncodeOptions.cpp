@@ -31,6 +31,11 @@ void addAudioEncCmdTable(CmdTable& table, const MediaInfo* source, AudioFmtID fo
                          const AudioEncSetting& setting) {
     if (format == kAudioFlac) appendFilterString(filters, ",", "aformat=s16");
     if (!filters.empty()) table.addPairOption(filterOption, filters);
+    addAudioCodecCmdTable(table, source, format, setting);
+}
+
+void addAudioCodecCmdTable(CmdTable& table, const MediaInfo* source, AudioFmtID format,
+                           const AudioEncSetting& setting) {
     if (const std::string encoder = commandLineEncoder(format, setting); !encoder.empty())
         table.addPairOption("-acodec", encoder);
     const int rate = check_audioconverter_samplerate(source, format, setting.samplerate);

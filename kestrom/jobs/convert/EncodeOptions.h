@@ -12,6 +12,9 @@ namespace duzevuzuve {
 void addAudioEncCmdTable(CmdTable& table, const MediaInfo* source, AudioFmtID format,
                          const std::string& filterOption, std::string filters,
                          const AudioEncSetting& setting);
+// The same for sound whose filters stand elsewhere.
+void addAudioCodecCmdTable(CmdTable& table, const MediaInfo* source, AudioFmtID format,
+                           const AudioEncSetting& setting);
 
 // Pictures that lie on their side are turned where the container can't tell how they lie: see
 // getRotationFilter().

@@ -21,49 +21,74 @@ const MediaInfo& AVClipItem::getInfo() {
     probed_ = true;
     info_ = {};
     info_.updateInfo(path);
-    const bool guessed = info_.durationEstimation == AVFMT_DURATION_FROM_BITRATE &&
-                         !mediaInfo_ContainVideo(info_) && mediaInfo_AudioValid(info_);
-    mediaDur_ = guessed ? findMediaDuration(path) : mediainfo_MediaDuration(info_);
+    if (isRawFilm() && fps > 0) info_.frameRate = float(fps);
+    mediaDur_[false] = mediaDur_[true] = -1;
     return info_;
 }
 
-int64_t AVClipItem::trimDur() {
+int64_t AVClipItem::mediaDur(bool audio) {
     getInfo();
-    return std::max<int64_t>(std::min(mediaDur_, trimRange.getEndUs()) - trimRange.getStartUs(), 0);
+    int64_t& known = mediaDur_[audio];
+    const bool both = mediaInfo_ContainAudio(info_) && mediaInfo_ContainVideo(info_);
+    if (known < 0)
+        known = isRawFilm() ? INT64_MAX : both ? findMediaDuration(path, audio) : info_.duration;
+    return known;
+}
+
+// Pictures without times or an index: how long they last shows when all are read.
+bool AVClipItem::isRawFilm() const {
+    return mediaInfo_ContainerIsRawH264(info_) || info_.containerName == "hevc";
+}
+
+int64_t AVClipItem::trimDur(bool audio) {
+    const int64_t end = std::min(mediaDur(audio), trimRange.getEndUs());
+    return std::max<int64_t>(end - trimRange.getStartUs(), 0);
 }
 
 bool AVClipItem::valid(bool audio) {
-    return !path.empty() && trimDur() > kShortest && timelineRange.getDuration() >= kShortest &&
+    return !path.empty() && trimDur(audio) > kShortest &&
+           timelineRange.getDuration() >= kShortest &&
            (audio ? mediaInfo_AudioValid(info_) : mediaInfo_VideoValid(info_));
 }
 
 int64_t AVClipItem::sourceDur() const {
-    const double length = double(speed) * double(timelineRange.getDuration());
-    return length < double(INT64_MAX) ? int64_t(length) : INT64_MAX;
+    const int64_t place = std::min(timelineRange.getDuration(), kFarthestUs);
+    if (varSpeedCurve.empty()) return int64_t(double(speed) * double(place));
+    const VariantSpeedCalculator curve(varSpeedCurve);
+    const int64_t start = trimRange.getStartUs();
+    return curve.getRawPtsUs(curve.getRealPtsUs(start) + place) - start;
+}
+
+AVTimeRange AVClipItem::playedRange() const {
+    const int64_t start = trimRange.getStartUs();
+    return {start, std::min(trimRange.getEndUs(), start + sourceDur())};
 }
 
 bool AVClipItem::mustLoop() {
     return valid(true) && loopMode == 1 && varSpeedCurve.empty() &&
-           trimDur() + kShortest < timelineRange.getDuration();
+           trimDur(true) + kShortest < sourceDur();
 }
 
-void AVClipItem::planAudioClip(FFmpegCommandLineRunner& runner, int64_t outputDur) {
+bool AVClipItem::verify(FFmpegCommandLineRunner& runner) {
+    return getInfo().valid || runner.reporter.fail(path + " can't be read");
+}
+
+bool AVClipItem::verifyAudioClip(FFmpegCommandLineRunner& runner, int64_t outputDur) {
+    if (!verify(runner)) return false;
     // Nothing is looped for longer than it is heard.
     timelineRange.setRange(timelineRange.getStartUs(),
                            std::min(timelineRange.getEndUs(), outputDur));
-    if (!mustLoop()) return;
-    runner.addTaskDur(trimDur());
+    if (!mustLoop()) return true;
+    runner.addTaskDur(trimDur(true));
     runner.addTaskDur(sourceDur());
+    return true;
 }
 
 bool AVClipItem::prepareAudioClip(FFmpegCommandLineRunner& runner, const std::string& tmpDir,
                                   int index) {
     if (!mustLoop()) return true;
     const int64_t bitRate = info_.audioBitRate;
-    const std::string cut = runner.newTemporaryFile(tmpDir, "TrimAudioPad", index, ".mp4");
-    if (!runner.runCmdTable(makeTrimAudio2MP4CmdTable(path, info_, trimRange, cut), trimDur()))
-        return false;
-    replaceFile(cut);
+    if (!trimAudio(runner, tmpDir, index)) return false;
     const std::string looped = runner.newTemporaryFile(tmpDir, "PaddingAudio", index, ".mp4");
     const int64_t length = sourceDur();
     if (!runner.runCmdTable(makeLoopAudio2MP4CmdTable(path, getInfo(), looped, length), length))
@@ -74,6 +99,15 @@ bool AVClipItem::prepareAudioClip(FFmpegCommandLineRunner& runner, const std::st
     return true;
 }
 
+bool AVClipItem::trimAudio(FFmpegCommandLineRunner& runner, const std::string& tmpDir, int index) {
+    const std::string cut = runner.newTemporaryFile(tmpDir, "TrimAudioPad", index, ".mp4");
+    const int64_t start = trimRange.getStartUs(), length = trimDur(true);
+    const auto table = makeTrimAudio2MP4CmdTable(path, info_, {start, start + length}, cut);
+    if (!runner.runCmdTable(table, length)) return false;
+    replaceFile(cut);
+    return true;
+}
+
 void AVClipItem::replaceFile(const std::string& newPath) {
     path = newPath;
     trimRange.setRange(0, INT64_MAX);
@@ -81,11 +115,9 @@ void AVClipItem::replaceFile(const std::string& newPath) {
 }
 
 void AVClipItem::addInput(CmdTable& table) {
-    AVTimeRange used = trimRange;
-    // A clip that is longer than its place doesn't play on behind it.
-    if (varSpeedCurve.empty() && sourceDur() < trimDur())
-        used.setRange(used.getStartUs(), used.getStartUs() + sourceDur());
-    table.addInputOption(path, used, getInfo(), false, true);
+    getInfo();
+    if (isRawFilm() && fps > 0) table.addPairOption("-r", std::to_string(fps));
+    table.addInputOption(path, isRawFilm() ? AVTimeRange() : playedRange(), info_, false, true);
 }
 
 // Written anew from its points: a filter graph takes no text from outside.
@@ -108,7 +140,7 @@ std::string AVClipItem::getAudioFilterString() {
     const auto add = [&filters](const std::string& filter) {
         appendFilterString(filters, ",", filter);
     };
-    const int64_t length = varSpeedCurve.empty() ? std::min(trimDur(), sourceDur()) : trimDur();
+    const int64_t length = std::min(trimDur(true), sourceDur());
     if (const int64_t fade = std::min(fadeInDur, length); fade > 0)
         add(vformat2string("afade=t=in:st=0.0:d=%.3f", seconds(fade)));
     if (const int64_t fade = std::min(fadeOutDur, length); fade > 0)
@@ -124,8 +156,16 @@ std::string AVClipItem::getAudioFilterString() {
 }
 
 std::string AVClipItem::getVideoFilterString() {
-    if (!varSpeedCurve.empty()) return "variantspeed=" + curveOption();
-    return speed != 1 ? vformat2string("setpts=%.5f*PTS", 1 / speed) : "";
+    std::string filters;
+    const AVTimeRange played = playedRange();
+    if (isRawFilm())  // nothing can jump into it
+        filters = vformat2string("trim=%.3f:%.3f,setpts=PTS-STARTPTS", seconds(played.getStartUs()),
+                                 seconds(played.getEndUs()));
+    if (!varSpeedCurve.empty())
+        appendFilterString(filters, ",", "variantspeed=" + curveOption());
+    else if (speed != 1)
+        appendFilterString(filters, ",", vformat2string("setpts=%.5f*PTS", 1 / speed));
+    return filters;
 }
 
 }  // namespace duzevuzuve

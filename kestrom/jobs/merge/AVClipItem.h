@@ -23,29 +23,35 @@ public:
     int loopMode = 0;  // 1: sound that is too short for its place is repeated
     int fps = 0;       // of the picture's encoding, and of a film that doesn't tell its own
 
-    const MediaInfo& getInfo();  // probed once
-    int64_t trimDur();
+    const MediaInfo& getInfo();   // probed once
+    int64_t trimDur(bool audio);  // of the sound or the pictures: one may outlast the other
     // Whether there is anything worth playing: sound or pictures of at least 46 ms.
     bool valid(bool audio);
 
     // Loops the sound into a file of the job's own, when that is asked for: first the lengths of
     // all command lines are planned, then they run. False when the job is to end.
-    void planAudioClip(FFmpegCommandLineRunner& runner, int64_t outputDur);
+    bool verify(FFmpegCommandLineRunner& runner);  // whether the file can be read
+    bool verifyAudioClip(FFmpegCommandLineRunner& runner, int64_t outputDur);
     bool prepareAudioClip(FFmpegCommandLineRunner& runner, const std::string& tmpDir, int index);
 
+    // What of the file fills the clip's place, or less.
     void addInput(CmdTable& table);
     std::string getAudioFilterString();
     std::string getVideoFilterString();  // empty when the pictures need none
 
 private:
+    int64_t mediaDur(bool audio);
     bool mustLoop();
+    bool trimAudio(FFmpegCommandLineRunner& runner, const std::string& tmpDir, int index);
     int64_t sourceDur() const;  // the time of the file that fills the clip's place
+    AVTimeRange playedRange() const;
+    bool isRawFilm() const;
     void replaceFile(const std::string& newPath);
     std::string curveOption() const;
 
     MediaInfo info_;
-    int64_t mediaDur_ = 0;
     bool probed_ = false;
+    int64_t mediaDur_[2];  // of the pictures and the sound, us; negative until somebody asks
 };
 
 }  // namespace duzevuzuve

@@ -6,36 +6,48 @@
 
 namespace duzevuzuve {
 
-std::string AVMuxTaskDescriptor::getMuxCmd(CmdTable& table) {
-    const VideoFormatID format = parseVideoFmt(outFile);
-    if (format == kVideoUnsupported) return "output format is not supported";
+bool AVMuxTaskDescriptor::verifyInputs(FFmpegCommandLineRunner& runner) {
+    return (!video || video->verify(runner)) &&
+           (!audio || audio->verifyAudioClip(runner, duration));
+}
+
+bool AVMuxTaskDescriptor::prepareInputs(FFmpegCommandLineRunner& runner) {
+    return !audio || audio->prepareAudioClip(runner, tmpDir, 0);
+}
+
+std::shared_ptr<CmdTable> AVMuxTaskDescriptor::getMuxCmd() {
     const bool hasAudio = audio && audio->valid(true), hasVideo = video && video->valid(false);
+    const VideoFormatID format = parseVideoFmt(outFile);
+    AudioFmtID audioFormat = getAudioFormat(format);
+    if (format == kVideoUnsupported && !hasVideo) audioFormat = parseAudioFmt(outFile, false);
+    if (audioFormat == kAudioUnsupported) return nullptr;
+
+    auto table = std::make_shared<CmdTable>();
+    table->addSingleOption("ffmpeg");
     std::string graph = hasAudio ? "" : "aevalsrc=0[aOut]";
     Stream sound{"[aOut]", true}, pictures;
-    table.addSingleOption("ffmpeg");
-    if (hasAudio) sound = addAudio(table, graph);
-    if (hasVideo) pictures = addVideo(table, graph, hasAudio, format);
-    if (!graph.empty()) table.addPairOption("-filter_complex", graph);
+    if (hasAudio) sound = addAudio(*table, graph);
+    if (hasVideo) pictures = addVideo(*table, graph, hasAudio, format);
+    if (!graph.empty()) table->addPairOption("-filter_complex", graph);
 
-    if (hasAudio) {
-        mapAudio(table, sound, format);
-    } else {
-        table.addPairOption("-map", sound.label);
-        table.addAudioFormatOption(44100, 2);
-        table.addPairOption("-acodec", "aac");
-    }
-    if (hasVideo) mapVideo(table, pictures, format);
-    table.addOutDur(duration);
-    if (!metadata.empty()) table.addPairOption("-metadata", metadata);
-    table.addOutFileOption(outFile);
-    return {};
+    table->addPairOption("-map", sound.label);
+    if (hasAudio)
+        addAudioEncodeCmd(*table, audioFormat, sound.filtered);
+    else
+        addAudioCodecCmdTable(*table, nullptr, audioFormat, {});
+    if (hasVideo) addVideoEncodeCmd(*table, pictures, format);
+    addOutFormatCmdTable(*table, format);
+    table->addOutDur(duration);
+    if (!metadata.empty()) table->addPairOption("-metadata", metadata);
+    table->addOutFileOption(outFile);
+    return table;
 }
 
 AVMuxTaskDescriptor::Stream AVMuxTaskDescriptor::addAudio(CmdTable& table, std::string& graph) {
     audio->addInput(table);
     const std::string filters = audio->getAudioFilterString();
     constexpr int64_t kUnheard = 500000;  // a sound that ends so little earlier isn't padded
-    if (filters == "anull" && audio->trimDur() + kUnheard >= duration) return {"0:a", false};
+    if (filters == "anull" && audio->trimDur(true) + kUnheard >= duration) return {"0:a", false};
     graph = std::string("[0:a]") + kSteadySoundFilter + "," + filters +
             vformat2string(",apad=whole_dur=%.3f[aOut]", double(duration) / 1e6);
     return {"[aOut]", true};
@@ -43,43 +55,61 @@ AVMuxTaskDescriptor::Stream AVMuxTaskDescriptor::addAudio(CmdTable& table, std::
 
 AVMuxTaskDescriptor::Stream AVMuxTaskDescriptor::addVideo(CmdTable& table, std::string& graph,
                                                           int input, VideoFormatID format) {
-    const MediaInfo& info = video->getInfo();
-    if (mediaInfo_ContainerIsRawH264(info) && video->fps > 0)
-        table.addPairOption("-r", std::to_string(video->fps));
     table.addSingleOption("-noautorotate");
     video->addInput(table);
+    const MediaInfo& info = video->getInfo();
     std::string filters = video->getVideoFilterString();
-    if (const std::string rotation = getRotationFilter(info, format); rotation != "null")
-        appendFilterString(filters, ",", rotation);
     const std::string label = std::to_string(input) + ":v";
-    if (filters.empty()) return {label, false};
+    if (filters.empty() && video->trimRange.getStartUs() <= 0 &&
+        getRotationFilter(info, format) == "null" && !needTranscodeVideo(info, format))
+        return {label, false};
+    appendFilterString(filters, ",", getPictureFilters(playedVideo(), format, getVideoSetting()));
     appendFilterString(graph, ";", "[" + label + "]" + filters + "[vOut]");
     return {"[vOut]", true};
 }
 
-void AVMuxTaskDescriptor::mapAudio(CmdTable& table, const Stream& stream, VideoFormatID format) {
-    const MediaInfo& info = audio->getInfo();
-    table.addPairOption("-map", stream.label);
-    if (!stream.filtered && !mediaInfo_NeedTranscodeAudio(info))
-        return table.addAudioCopyOption(info, keepsHeadersApart(format));
-    AudioOutputPropCtrl output;
-    output.update(info);
-    table.addAudioFormatOption(int(output.sampleRate), int(output.channels));
-    table.addCodecBitrateOption(output.getBitRate(), true);
+// Faster pictures are more a second.
+MediaInfo AVMuxTaskDescriptor::playedVideo() const {
+    MediaInfo info = video->getInfo();
+    if (video->varSpeedCurve.empty())
+        info.frameRate *= video->speed;
+    else
+        info.steadyRate = false;
+    return info;
 }
 
-void AVMuxTaskDescriptor::mapVideo(CmdTable& table, const Stream& stream, VideoFormatID format) {
-    const MediaInfo& info = video->getInfo();
-    table.addPairOption("-map", stream.label);
-    if (!stream.filtered && video->trimRange.getStartUs() <= 0 &&
-        !needTranscodeVideo(info, format)) {
-        table.addPairOption("-vcodec", "copy");
-        table.addOriention(VideoOrientation(info.rotation));
-        return;
-    }
+VideoEncSetting AVMuxTaskDescriptor::getVideoSetting() const {
     VideoEncSetting setting = videoSetting;
     if (video->fps > 0) setting.framerate = video->fps;
-    addVideoEncCmdTable(table, info, format, setting);
+    return setting;
+}
+
+void AVMuxTaskDescriptor::addAudioEncodeCmd(CmdTable& table, AudioFmtID format, bool forceEncode) {
+    const MediaInfo& info = audio->getInfo();
+    // Few players take the high-efficiency kinds of AAC.
+    const bool highEfficiency =
+        info.audioCodecId == AV_CODEC_ID_AAC && mediaInfo_NeedTranscodeAudio(info);
+    if (!forceEncode && !highEfficiency && !needTranscodeAudio(info, format))
+        return table.addAudioCopyOption(info, keepsHeadersApart(parseVideoFmt(outFile)));
+    AudioOutputPropCtrl output;
+    output.update(info);
+    AudioEncSetting setting;
+    setting.samplerate = int(output.sampleRate);
+    setting.channels = int(output.channels);
+    setting.bitrate = output.getBitRate();
+    addAudioCodecCmdTable(table, nullptr, format, setting);
+}
+
+void AVMuxTaskDescriptor::addVideoEncodeCmd(CmdTable& table, const Stream& stream,
+                                            VideoFormatID format) {
+    table.addPairOption("-map", stream.label);
+    if (stream.filtered) {
+        addClockCmdTable(table, format);
+        addVideoEncCmdTable(table, playedVideo(), format, getVideoSetting());
+    } else {
+        table.addPairOption("-vcodec", "copy");
+        table.addOriention(VideoOrientation(video->getInfo().rotation));
+    }
 }
 
 void AVMuxFFmpegRunner::threadLoopInternal() {
@@ -91,14 +121,11 @@ void AVMuxFFmpegRunner::threadLoopInternal() {
 
 bool AVMuxFFmpegRunner::mux() {
     if (!desc_) return reporter.fail("input invalid");
-    for (const auto& clip : {desc_->audio, desc_->video})
-        if (clip && !clip->getInfo().valid) return reporter.fail(clip->path + " can't be read");
-    if (desc_->audio) desc_->audio->planAudioClip(*this, desc_->duration);
+    if (!desc_->verifyInputs(*this)) return false;
     addTaskDur(desc_->duration);
-    if (desc_->audio && !desc_->audio->prepareAudioClip(*this, desc_->tmpDir, 0)) return false;
-    const auto table = std::make_shared<CmdTable>();
-    if (const std::string error = desc_->getMuxCmd(*table); !error.empty())
-        return reporter.fail(error);
+    if (!desc_->prepareInputs(*this)) return false;
+    const auto table = desc_->getMuxCmd();
+    if (!table) return reporter.fail("output format is not supported");
     return runCmdTable(table, desc_->duration);
 }
 

@@ -7,8 +7,11 @@ namespace duzevuzuve {
 
 // One sound and one film, either of which may be missing, that become one file.
 struct AVMuxTaskDescriptor {
-    // An empty text, or what is wrong. The sound is prepared.
-    std::string getMuxCmd(CmdTable& table);
+    // Both return false when the job is to end.
+    bool verifyInputs(FFmpegCommandLineRunner& runner);
+    bool prepareInputs(FFmpegCommandLineRunner& runner);
+    // Null when the format isn't supported. The inputs are prepared.
+    std::shared_ptr<CmdTable> getMuxCmd();
 
     std::string outFile;
     int64_t duration = 0;  // us
@@ -26,8 +29,10 @@ private:
     };
     Stream addAudio(CmdTable& table, std::string& graph);
     Stream addVideo(CmdTable& table, std::string& graph, int input, VideoFormatID format);
-    void mapAudio(CmdTable& table, const Stream& stream, VideoFormatID format);
-    void mapVideo(CmdTable& table, const Stream& stream, VideoFormatID format);
+    void addAudioEncodeCmd(CmdTable& table, AudioFmtID format, bool forceEncode);
+    void addVideoEncodeCmd(CmdTable& table, const Stream& stream, VideoFormatID format);
+    MediaInfo playedVideo() const;
+    VideoEncSetting getVideoSetting() const;
 };
 
 class AVMuxFFmpegRunner : public FFmpegCommandLineRunner {

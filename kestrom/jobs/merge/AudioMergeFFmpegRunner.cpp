@@ -17,6 +17,21 @@ std::string mix(const std::string& labels, int count, const std::string& mixed,
 
 }  // namespace
 
+bool AudioMergeTaskDescriptor::verifyInputs(FFmpegCommandLineRunner& runner) {
+    for (auto& track : tracks)
+        for (AVClipItem& clip : track)
+            if (!clip.verifyAudioClip(runner, duration)) return false;
+    return true;
+}
+
+bool AudioMergeTaskDescriptor::prepareInputs(FFmpegCommandLineRunner& runner) {
+    int index = 0;
+    for (auto& track : tracks)
+        for (AVClipItem& clip : track)
+            if (!clip.prepareAudioClip(runner, tmpDir, index++)) return false;
+    return true;
+}
+
 // Adds the clips as inputs; returns the graph up to the label of the whole sound, or an empty text.
 std::string AudioMergeTaskDescriptor::addTracks(CmdTable& table, AudioOutputPropCtrl& format) {
     std::string graph, sounds;
@@ -77,16 +92,9 @@ void AudioMergeFFmpegRunner::threadLoopInternal() {
 
 bool AudioMergeFFmpegRunner::merge() {
     if (!desc_) return reporter.fail("input invalid");
-    for (auto& track : desc_->tracks)
-        for (AVClipItem& clip : track) {
-            if (!clip.getInfo().valid) return reporter.fail(clip.path + " can't be read");
-            clip.planAudioClip(*this, desc_->duration);
-        }
+    if (!desc_->verifyInputs(*this)) return false;
     addTaskDur(desc_->duration);
-    int index = 0;
-    for (auto& track : desc_->tracks)
-        for (AVClipItem& clip : track)
-            if (!clip.prepareAudioClip(*this, desc_->tmpDir, index++)) return false;
+    if (!desc_->prepareInputs(*this)) return false;
     const auto table = desc_->getMergeCmd();
     if (!table) return reporter.fail("output format is not supported");
     return runCmdTable(table, desc_->duration);

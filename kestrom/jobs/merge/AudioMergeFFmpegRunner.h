@@ -6,6 +6,9 @@ namespace duzevuzuve {
 
 // Tracks of clips that become one sound.
 struct AudioMergeTaskDescriptor {
+    // Both return false when the job is to end.
+    bool verifyInputs(FFmpegCommandLineRunner& runner);
+    bool prepareInputs(FFmpegCommandLineRunner& runner);
     // Null when the format isn't supported. The clips are prepared.
     std::shared_ptr<CmdTable> getMergeCmd();
 
