@@ -4,6 +4,7 @@
 
 #include "kestrom/core/PathUtils.h"
 #include "kestrom/core/StringUtils.h"
+#include "kestrom/jobs/EncSettingFromMedia.h"
 
 namespace duzevuzuve {
 namespace {
@@ -165,10 +166,10 @@ std::shared_ptr<CmdTable> makeTrimAudio2MP4CmdTable(const std::string& path, con
     auto table = std::make_shared<CmdTable>();
     table->addSingleOption("ffmpeg");
     if (mediaInfo_ContainerIsMp3(info)) table->addPairOption("-usetoc", "0");
-    // The first sound after a jump is incomplete: it begins earlier, and that is dropped.
-    const int64_t start = trim.getStartUs(), early = std::min<int64_t>(start, 500000);
-    table->addInputOption(path, {start - early, INT64_MAX}, info, true, true);
-    if (early > 0) table->addPairOption("-ss", TimeFormatConvert(early));
+    const int64_t start = trim.getStartUs(), lead = std::min(start, kSoundLeadUs);
+    table->addInputOption(path, {start - lead, INT64_MAX}, info, true, true);
+    if (lead > 0) table->addPairOption("-ss", TimeFormatConvert(lead));
+    table->addPairOption("-af", kSteadySoundFilter);
     table->addOutDur(trim.getDuration());
     return finishAudio(table, outPath);
 }

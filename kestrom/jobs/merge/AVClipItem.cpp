@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kestrom/core/StringUtils.h"
+#include "kestrom/jobs/EncSettingFromMedia.h"
 #include "kestrom/media/speed/VariantSpeedCalculator.h"
 
 namespace duzevuzuve {
@@ -118,6 +119,16 @@ void AVClipItem::addInput(CmdTable& table) {
     getInfo();
     if (isRawFilm() && fps > 0) table.addPairOption("-r", std::to_string(fps));
     table.addInputOption(path, isRawFilm() ? AVTimeRange() : playedRange(), info_, false, true);
+}
+
+std::string AVClipItem::addAudioInput(CmdTable& table) {
+    const AVTimeRange played = playedRange();
+    const int64_t lead = std::min(played.getStartUs(), kSoundLeadUs);
+    table.addInputOption(path, {played.getStartUs() - lead, played.getEndUs()}, getInfo(), false,
+                         true);
+    std::string filters = kSteadySoundFilter;
+    if (lead > 0) filters += vformat2string(",atrim=%.3f,asetpts=PTS-STARTPTS", seconds(lead));
+    return filters + "," + getAudioFilterString();
 }
 
 // Written anew from its points: a filter graph takes no text from outside.

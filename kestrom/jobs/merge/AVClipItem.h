@@ -36,7 +36,9 @@ public:
 
     // What of the file fills the clip's place, or less.
     void addInput(CmdTable& table);
-    std::string getAudioFilterString();
+    // The same for sound that is decoded; returns its filters.
+    std::string addAudioInput(CmdTable& table);
+    std::string getAudioFilterString();  // "anull" when the sound stays as it is
     std::string getVideoFilterString();  // empty when the pictures need none
 
 private:

@@ -1,7 +1,6 @@
 #include "kestrom/jobs/merge/AVMuxFFmpegRunner.h"
 
 #include "kestrom/core/StringUtils.h"
-#include "kestrom/jobs/EncSettingFromMedia.h"
 #include "kestrom/jobs/convert/EncodeOptions.h"
 
 namespace duzevuzuve {
@@ -26,15 +25,11 @@ std::shared_ptr<CmdTable> AVMuxTaskDescriptor::getMuxCmd() {
     table->addSingleOption("ffmpeg");
     std::string graph = hasAudio ? "" : "aevalsrc=0[aOut]";
     Stream sound{"[aOut]", true}, pictures;
-    if (hasAudio) sound = addAudio(*table, graph);
+    if (hasAudio) sound = addAudio(*table, graph, audioFormat);
     if (hasVideo) pictures = addVideo(*table, graph, hasAudio, format);
     if (!graph.empty()) table->addPairOption("-filter_complex", graph);
 
-    table->addPairOption("-map", sound.label);
-    if (hasAudio)
-        addAudioEncodeCmd(*table, audioFormat, sound.filtered);
-    else
-        addAudioCodecCmdTable(*table, nullptr, audioFormat, {});
+    addAudioEncodeCmd(*table, sound, audioFormat);
     if (hasVideo) addVideoEncodeCmd(*table, pictures, format);
     addOutFormatCmdTable(*table, format);
     table->addOutDur(duration);
@@ -43,12 +38,19 @@ std::shared_ptr<CmdTable> AVMuxTaskDescriptor::getMuxCmd() {
     return table;
 }
 
-AVMuxTaskDescriptor::Stream AVMuxTaskDescriptor::addAudio(CmdTable& table, std::string& graph) {
-    audio->addInput(table);
-    const std::string filters = audio->getAudioFilterString();
+AVMuxTaskDescriptor::Stream AVMuxTaskDescriptor::addAudio(CmdTable& table, std::string& graph,
+                                                          AudioFmtID format) {
+    const MediaInfo& info = audio->getInfo();
     constexpr int64_t kUnheard = 500000;  // a sound that ends so little earlier isn't padded
-    if (filters == "anull" && audio->trimDur(true) + kUnheard >= duration) return {"0:a", false};
-    graph = std::string("[0:a]") + kSteadySoundFilter + "," + filters +
+    // Packets of MP3 need those before them, and few players take the high-efficiency kinds of AAC.
+    const bool torn = audio->trimRange.getStartUs() > 0 && mediaInfo_ACodecIsMp3(info);
+    const bool rare = info.audioCodecId == AV_CODEC_ID_AAC && mediaInfo_NeedTranscodeAudio(info);
+    if (audio->getAudioFilterString() == "anull" && audio->trimDur(true) + kUnheard >= duration &&
+        !torn && !rare && !needTranscodeAudio(info, format)) {
+        audio->addInput(table);
+        return {"0:a", false};
+    }
+    graph = "[0:a]" + audio->addAudioInput(table) +
             vformat2string(",apad=whole_dur=%.3f[aOut]", double(duration) / 1e6);
     return {"[aOut]", true};
 }
@@ -84,15 +86,14 @@ VideoEncSetting AVMuxTaskDescriptor::getVideoSetting() const {
     return setting;
 }
 
-void AVMuxTaskDescriptor::addAudioEncodeCmd(CmdTable& table, AudioFmtID format, bool forceEncode) {
-    const MediaInfo& info = audio->getInfo();
-    // Few players take the high-efficiency kinds of AAC.
-    const bool highEfficiency =
-        info.audioCodecId == AV_CODEC_ID_AAC && mediaInfo_NeedTranscodeAudio(info);
-    if (!forceEncode && !highEfficiency && !needTranscodeAudio(info, format))
-        return table.addAudioCopyOption(info, keepsHeadersApart(parseVideoFmt(outFile)));
+void AVMuxTaskDescriptor::addAudioEncodeCmd(CmdTable& table, const Stream& stream,
+                                            AudioFmtID format) {
+    table.addPairOption("-map", stream.label);
+    if (!stream.filtered)
+        return table.addAudioCopyOption(audio->getInfo(),
+                                        keepsHeadersApart(parseVideoFmt(outFile)));
     AudioOutputPropCtrl output;
-    output.update(info);
+    if (audio) output.update(audio->getInfo());
     AudioEncSetting setting;
     setting.samplerate = int(output.sampleRate);
     setting.channels = int(output.channels);

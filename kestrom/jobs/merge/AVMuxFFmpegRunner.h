@@ -27,9 +27,9 @@ private:
         std::string label;
         bool filtered = false;
     };
-    Stream addAudio(CmdTable& table, std::string& graph);
+    Stream addAudio(CmdTable& table, std::string& graph, AudioFmtID format);
     Stream addVideo(CmdTable& table, std::string& graph, int input, VideoFormatID format);
-    void addAudioEncodeCmd(CmdTable& table, AudioFmtID format, bool forceEncode);
+    void addAudioEncodeCmd(CmdTable& table, const Stream& stream, AudioFmtID format);
     void addVideoEncodeCmd(CmdTable& table, const Stream& stream, VideoFormatID format);
     MediaInfo playedVideo() const;
     VideoEncSetting getVideoSetting() const;

@@ -1,7 +1,6 @@
 #include "kestrom/jobs/merge/AudioMergeFFmpegRunner.h"
 
 #include "kestrom/core/StringUtils.h"
-#include "kestrom/jobs/EncSettingFromMedia.h"
 #include "kestrom/jobs/convert/EncodeOptions.h"
 
 namespace duzevuzuve {
@@ -42,10 +41,8 @@ std::string AudioMergeTaskDescriptor::addTracks(CmdTable& table, AudioOutputProp
         for (AVClipItem& clip : tracks[t]) {
             if (!clip.valid(true)) continue;
             format.update(clip.getInfo());
-            clip.addInput(table);
             const std::string label = vformat2string("[aO_%d]", inputs);
-            graph += vformat2string("[%d:a]%s,", inputs, kSteadySoundFilter) +
-                     clip.getAudioFilterString() + label + ";";
+            graph += vformat2string("[%d:a]", inputs) + clip.addAudioInput(table) + label + ";";
             labels += label;
             ++inputs;
         }
