@@ -63,7 +63,7 @@ bool FFmpegCommandLineRunner::runCmdTable(const std::shared_ptr<CmdTable>& table
                                           int64_t expectedUs, bool joinsPieces) {
     if (reporter.isOver()) return false;
     if (!table || table->arguments().empty()) return reporter.fail("input invalid");
-    curTaskDur_ = expectedUs;
+    enterTask(expectedUs);
     const bool complete = runTool(*table, joinsPieces);
     leaveTask();
     return complete;

@@ -49,6 +49,7 @@ protected:
 
 private:
     bool runTool(const CmdTable& table, bool joinsPieces);
+    void enterTask(int64_t expectedUs) { curTaskDur_ = expectedUs; }
     void leaveTask();
 
     video_edit_callbacks callbacks_;

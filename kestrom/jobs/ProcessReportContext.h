@@ -15,7 +15,11 @@ public:
         : reporter_(reporter), total_(totalUs), pause_(pauseUs) {}
 
     void report(int64_t positionUs);
-    void reportEnd() { reporter_.reportProgress(kPlayPosition, total_, total_); }
+    // The whole way, and the job's last word.
+    void complete() {
+        reporter_.reportProgress(kPlayPosition, total_, total_);
+        reporter_.complete();
+    }
 
 private:
     JobReporter& reporter_;

@@ -35,7 +35,7 @@ TEST(Damaged, WaveformCaches) {
         (WFPCMFile{.rate = 100, .max = 7, .samples = std::vector<int16_t>(500, 7)}.write(cache)));
     tryDamaged({cache}, 60, [](const Paths& copies) {
         WFPCMFile wave;
-        if (wave.read(copies[0])) {
+        if (wave.readAllSamples(copies[0])) {
             EXPECT_LE(wave.samples.size(), 500U);
         }
     });

@@ -9,7 +9,8 @@ namespace duzevuzuve {
 
 void AVConverterWriter::threadLoopInternal() {
     reporter_.restart();
-    if (writeFile() && !isQuit() && finishFile()) reporter_.complete();
+    if (writeFile() && !isQuit() && finishFile()) progress_->complete();
+    resetCost();
     muxer_.reset();
     output_.reset();
 }
@@ -20,7 +21,6 @@ bool AVConverterWriter::begin(const JobDesc& desc, const std::string& muxerName,
         return fail("open muxer failed", error);
     muxer_ = std::make_unique<AVStreamMuxer>(output_->partPath(), muxerName);
     videoStream_ = audioStream_ = -1;
-    readCost_ = writeCost_ = 0;
     progress_.emplace(reporter_, totalUs);
     return true;
 }
@@ -90,14 +90,17 @@ bool AVConverterWriter::write(AVConverterContext& from, int stream) {
     return status >= 0 || fail("the output can't be written: " + avErrorString(status));
 }
 
-bool AVConverterWriter::finishFile() {
+void AVConverterWriter::resetCost() {
     av_log(nullptr, AV_LOG_INFO, "read cost: %f sec, write cost: %f sec\n", double(readCost_) / 1e6,
            double(writeCost_) / 1e6);
+    readCost_ = writeCost_ = 0;
+}
+
+bool AVConverterWriter::finishFile() {
     if (const int status = muxer_->close(); status < 0)
         return fail("the output can't be written: " + avErrorString(status));
-    if (const std::string error = output_->finish(); !error.empty()) return fail(error);
-    progress_->reportEnd();
-    return true;
+    const std::string error = output_->finish();
+    return error.empty() || fail(error);
 }
 
 }  // namespace duzevuzuve

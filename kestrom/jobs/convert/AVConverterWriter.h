@@ -43,6 +43,7 @@ private:
     bool startMuxer(const AVConverterContext* video, const AVConverterContext* audio);
     bool write(AVConverterContext& from, int stream);
     bool finishFile();
+    void resetCost();  // logs it first
 
     JobReporter reporter_;
     // Of one run.

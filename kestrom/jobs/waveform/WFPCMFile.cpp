@@ -29,7 +29,7 @@ bool fits(const Header& header, int64_t fileSize) {
 
 }  // namespace
 
-bool WFPCMFile::read(const std::string& path) {
+bool WFPCMFile::readAllSamples(const std::string& path) {
     std::ifstream file(path, std::ios::binary);
     if (!file) return false;
     Header header;

@@ -13,7 +13,7 @@ struct WFPCMFile {
     std::vector<int16_t> samples;
 
     // False when there is no such file. One that can't be used is deleted.
-    bool read(const std::string& path);
+    bool readAllSamples(const std::string& path);
     bool write(const std::string& path) const;
 };
 

@@ -114,13 +114,18 @@ bool WaveFormContext::extract(WFPCMFile& wave) {
     return true;
 }
 
+double WaveFormContext::getRate(double& start, double& end, int n) const {
+    const double rate = std::max(wave_.rate, 1), total = double(wave_.samples.size()) / rate;
+    start = std::clamp(start, 0.0, total);
+    end = std::clamp(end, 0.0, total);
+    return std::min(std::max(n, 1) / std::max(end - start, 0.1), rate);
+}
+
 int WaveFormContext::seekGetSampleData(double start, double end, int16_t* out, int n) {
     std::lock_guard lock(mutex_);
     const double rate = std::max(wave_.rate, 1);
     const auto count = int64_t(wave_.samples.size());
-    start = std::clamp(start, 0.0, double(count) / rate);
-    end = std::clamp(end, 0.0, double(count) / rate);
-    WFSampleConverter query(int(rate), std::min(std::max(n, 1) / std::max(end - start, 0.1), rate));
+    WFSampleConverter query(int(rate), getRate(start, end, n));
     const int64_t first = std::min(count, int64_t(start * rate));
     const int64_t last = std::min(count, int64_t(end * rate) + 1);
     if (first < last) query.convert(wave_.samples.data() + first, last - first);
@@ -149,7 +154,8 @@ std::string WaveFormContext::getWFPCMCacheFile() const {
 
 bool WaveFormContext::loadFromPCMCacheFile() {
     const std::string cache = getWFPCMCacheFile();
-    if (cache.empty() || fileChangeTime(cache) <= fileChangeTime(path_) || !wave_.read(cache))
+    if (cache.empty() || fileChangeTime(cache) <= fileChangeTime(path_) ||
+        !wave_.readAllSamples(cache))
         return false;
     max_ = wave_.max;
     av_log(nullptr, AV_LOG_INFO, "%s hit pcmCacheFile %s\n", path_.c_str(), cache.c_str());

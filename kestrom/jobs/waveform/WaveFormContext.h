@@ -32,6 +32,8 @@ private:
     bool extract(WFPCMFile& wave);
     std::string getWFPCMCacheFile() const;
     bool loadFromPCMCacheFile();
+    // Of an answer, in points per second. Keeps its range within the file.
+    double getRate(double& start, double& end, int n) const;
 
     const std::string path_;
     const std::string cacheDir_;
