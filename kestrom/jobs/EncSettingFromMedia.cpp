@@ -87,7 +87,7 @@ std::string getRhythmFilter(int askedFps, const VideoEncSetting& fitted, const M
     if (!counted && !info.steadyRate) return chosen;
     // Each gets the nearest period that no other has; here the variable holds the next free one.
     return chosen + vformat2string(",settb=1/%d,setpts='st(0,max(ld(0),PTS)+1)-1'", fps) +
-           (hasNoGaps(format) ? vformat2string(",fps=%d", fps) : "");
+           (hasNoGaps(format) ? vformat2string(",fps=%d:start_time=0", fps) : "");
 }
 
 void checkAudioEncSettingFromMediaInfo(AudioEncSetting& setting, const MediaInfo& info,

@@ -133,7 +133,7 @@ TEST(Mux, WritesWhatEachFormatTakes) {
         film->duration = 2'000'000;
         film->audio = std::make_shared<AVClipItem>(clip(fixture("red.mp4"), 0, 2'000'000));
         if (hasPictures) {
-            film->video = std::make_shared<AVClipItem>(clip(raw, 0, 1'000'000));
+            film->video = std::make_shared<AVClipItem>(clip(raw, 1'000'000, 2'000'000));
             film->video->trimRange.setRange(3'000'000, INT64_MAX);
             film->video->fps = 25;
             film->video->speed = 2;
@@ -142,9 +142,12 @@ TEST(Mux, WritesWhatEachFormatTakes) {
         EXPECT_NEAR(watched::tone(watched::sound(film->outFile), 1.5, 500), 0.125, 0.02);
         if (!hasPictures) continue;
         const auto pictures = watched::pictures(film->outFile);
-        ASSERT_EQ(pictures.size(), 25U);
-        for (int i = 0; i < 25; ++i)
-            EXPECT_EQ(numbered_video::readNumber(*pictures[i]), 75 + 2 * i);
+        ASSERT_GE(pictures.size(), 25U);  // some formats show the first one until then
+        for (int i = 0; i < 25; ++i) {
+            const AVFrame& picture = *pictures[pictures.size() - 25 + i];
+            EXPECT_EQ(numbered_video::readNumber(picture), 75 + 2 * i);
+            EXPECT_NEAR(double(picture.pts), 1e6 + 4e4 * i, 3e4);
+        }
     }
 }
 

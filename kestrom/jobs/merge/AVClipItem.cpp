@@ -176,6 +176,8 @@ std::string AVClipItem::getVideoFilterString() {
         appendFilterString(filters, ",", "variantspeed=" + curveOption());
     else if (speed != 1)
         appendFilterString(filters, ",", vformat2string("setpts=%.5f*PTS", 1 / speed));
+    if (const int64_t delay = timelineRange.getStartUs(); delay > 0)
+        appendFilterString(filters, ",", vformat2string("setpts=PTS+%.3f/TB", seconds(delay)));
     return filters;
 }
 
