@@ -131,7 +131,7 @@ TEST(Mux, WritesWhatEachFormatTakes) {
         const auto film = std::make_shared<AVMuxTaskDescriptor>();
         film->outFile = temporaryFile(name);
         film->duration = 2'000'000;
-        film->audio = std::make_shared<AVClipItem>(clip(fixture("red.mp4"), 0, 2'000'000));
+        film->audio = std::make_shared<AVClipItem>(clip(fixture("red.mp4"), 0, 1'000'000));
         if (hasPictures) {
             film->video = std::make_shared<AVClipItem>(clip(raw, 1'000'000, 2'000'000));
             film->video->trimRange.setRange(3'000'000, INT64_MAX);
@@ -139,7 +139,10 @@ TEST(Mux, WritesWhatEachFormatTakes) {
             film->video->speed = 2;
         }
         ASSERT_EQ(run<AVMuxFFmpegRunner>(film), "complete");
-        EXPECT_NEAR(watched::tone(watched::sound(film->outFile), 1.5, 500), 0.125, 0.02);
+        const auto sound = watched::sound(film->outFile);
+        EXPECT_NEAR(double(sound.size()), 2 * 44100, 4000);
+        EXPECT_NEAR(watched::tone(sound, 0.5, 500), 0.125, 0.02);
+        EXPECT_NEAR(watched::tone(sound, 1.5, 500), 0, 0.02);
         if (!hasPictures) continue;
         const auto pictures = watched::pictures(film->outFile);
         ASSERT_GE(pictures.size(), 25U);  // some formats show the first one until then
@@ -167,8 +170,14 @@ TEST(Merge, TellsWhatItCantRead) {
     desc->tracks = {{clip(half, 0, INT64_MAX)}, {clip(fixture("red.mp4"), 0, INT64_MAX)}};
     EXPECT_EQ(run<AudioMergeFFmpegRunner>(desc), half + " breaks off");
 
-    // Music for as long as the film, which has no sound.
     const auto film = std::make_shared<AVMuxTaskDescriptor>();
+    film->outFile = temporaryFile("film.mp4");
+    film->duration = 1'000'000;
+    film->video = std::make_shared<AVClipItem>(clip(fixture("upright.mp4"), 0, INT64_MAX));
+    film->video->trimRange.setRange(5'000'000, 6'000'000);
+    EXPECT_EQ(run<AVMuxFFmpegRunner>(film), fixture("upright.mp4") + ": there is no film to show");
+
+    // Music for as long as the film, which has no sound.
     film->outFile = temporaryFile("turned.mkv");
     film->tmpDir = temporaryFile("");
     film->duration = 2'000'000;

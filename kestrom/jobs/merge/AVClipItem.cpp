@@ -24,6 +24,7 @@ const MediaInfo& AVClipItem::getInfo() {
     info_.updateInfo(path);
     if (isRawFilm() && fps > 0) info_.frameRate = float(fps);
     mediaDur_[false] = mediaDur_[true] = -1;
+    if (VariantSpeedCalculator(varSpeedCurve).getPointCount() == 0) varSpeedCurve.clear();
     return info_;
 }
 
@@ -58,6 +59,10 @@ int64_t AVClipItem::sourceDur() const {
     const VariantSpeedCalculator curve(varSpeedCurve);
     const int64_t start = trimRange.getStartUs();
     return curve.getRawPtsUs(curve.getRealPtsUs(start) + place) - start;
+}
+
+int64_t AVClipItem::playedSound() {
+    return std::min(trimDur(true), sourceDur());
 }
 
 AVTimeRange AVClipItem::playedRange() const {
@@ -151,7 +156,7 @@ std::string AVClipItem::getAudioFilterString() {
     const auto add = [&filters](const std::string& filter) {
         appendFilterString(filters, ",", filter);
     };
-    const int64_t length = std::min(trimDur(true), sourceDur());
+    const int64_t length = playedSound();
     if (const int64_t fade = std::min(fadeInDur, length); fade > 0)
         add(vformat2string("afade=t=in:st=0.0:d=%.3f", seconds(fade)));
     if (const int64_t fade = std::min(fadeOutDur, length); fade > 0)

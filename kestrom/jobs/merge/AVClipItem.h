@@ -18,13 +18,13 @@ public:
     int64_t fadeInDur = 0;  // us
     int64_t fadeOutDur = 0;
     float speed = 1;
-    std::string varSpeedCurve;  // "ver=1;unit=ms;..."; in place of the speed
+    std::string varSpeedCurve;  // "ver=1;unit=ms;..."; in place of the speed, unless it is unusable
     float volume = 1;
     int loopMode = 0;  // 1: sound that is too short for its place is repeated
     int fps = 0;       // of the picture's encoding, and of a film that doesn't tell its own
 
-    const MediaInfo& getInfo();   // probed once
-    int64_t trimDur(bool audio);  // of the sound or the pictures: one may outlast the other
+    const MediaInfo& getInfo();  // probed once
+    int64_t playedSound();       // how much of the file's sound is heard, us
     // Whether there is anything worth playing: sound or pictures of at least 46 ms.
     bool valid(bool audio);
 
@@ -42,7 +42,9 @@ public:
     std::string getVideoFilterString();  // empty when the pictures need none
 
 private:
+    // Of the sound or the pictures: one may outlast the other.
     int64_t mediaDur(bool audio);
+    int64_t trimDur(bool audio);
     bool mustLoop();
     bool trimAudio(FFmpegCommandLineRunner& runner, const std::string& tmpDir, int index);
     int64_t sourceDur() const;  // the time of the file that fills the clip's place

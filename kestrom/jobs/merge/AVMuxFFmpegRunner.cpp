@@ -6,8 +6,11 @@
 namespace duzevuzuve {
 
 bool AVMuxTaskDescriptor::verifyInputs(FFmpegCommandLineRunner& runner) {
-    return (!video || video->verify(runner)) &&
-           (!audio || audio->verifyAudioClip(runner, duration));
+    if (audio && !audio->verifyAudioClip(runner, duration)) return false;
+    if (!video) return true;
+    return video->verify(runner) &&
+           (video->valid(false) ||
+            runner.reporter.fail(video->path + ": there is no film to show"));
 }
 
 bool AVMuxTaskDescriptor::prepareInputs(FFmpegCommandLineRunner& runner) {
@@ -45,7 +48,7 @@ AVMuxTaskDescriptor::Stream AVMuxTaskDescriptor::addAudio(CmdTable& table, std::
     // Packets of MP3 need those before them, and few players take the high-efficiency kinds of AAC.
     const bool torn = audio->trimRange.getStartUs() > 0 && mediaInfo_ACodecIsMp3(info);
     const bool rare = info.audioCodecId == AV_CODEC_ID_AAC && mediaInfo_NeedTranscodeAudio(info);
-    if (audio->getAudioFilterString() == "anull" && audio->trimDur(true) + kUnheard >= duration &&
+    if (audio->getAudioFilterString() == "anull" && audio->playedSound() + kUnheard >= duration &&
         !torn && !rare && !needTranscodeAudio(info, format)) {
         audio->addInput(table);
         return {"0:a", false};
