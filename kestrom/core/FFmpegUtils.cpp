@@ -42,6 +42,18 @@ int av_frame_ref_safe(AVFrame* dst, const AVFrame* src) {
     return av_frame_ref(dst, src);
 }
 
+void avframe_cut_samples(AVFrame* frame, int head, int tail) {
+    const auto format = static_cast<AVSampleFormat>(frame->format);
+    const bool planar = av_sample_fmt_is_planar(format);
+    const int planes = planar ? frame->channels : 1;
+    const int step = av_get_bytes_per_sample(format) * (planar ? 1 : frame->channels);
+    for (int i = 0; i < planes; ++i) {
+        frame->extended_data[i] += head * step;
+        if (i < AV_NUM_DATA_POINTERS) frame->data[i] = frame->extended_data[i];
+    }
+    frame->nb_samples -= head + tail;
+}
+
 // The field is deprecated because FFmpeg itself has no more use for it.
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wdeprecated-declarations"

@@ -20,6 +20,9 @@ AVFrame* avframe_new_move(AVFrame* src);
 // Makes dst another reference to src, whatever dst held.
 int av_frame_ref_safe(AVFrame* dst, const AVFrame* src);
 
+// Shows fewer samples of the data that the frame holds.
+void avframe_cut_samples(AVFrame* frame, int head, int tail);
+
 // A frame's time in its file, which it keeps while its pts moves on to the clip's time.
 int64_t avframe_get_raw_pts(const AVFrame* frame);
 void avframe_set_raw_pts(AVFrame* frame, int64_t pts);

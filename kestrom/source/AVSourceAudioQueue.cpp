@@ -4,6 +4,8 @@
 #include <cstdlib>
 #include <utility>
 
+#include "kestrom/core/FFmpegUtils.h"
+
 namespace duzevuzuve {
 namespace {
 
@@ -29,6 +31,19 @@ void AVSourceAudioQueue::pushQueue(const SeekInfo& seek, std::vector<AVFramePtr>
         }
     }
     if (complete) AVSourceRenderQueue::complete();
+}
+
+std::vector<AVFramePtr> AVSourceAudioQueue::getFrom(int64_t us) const {
+    std::vector<AVFramePtr> frames;
+    for (const AVFramePtr& frame : frames_) {
+        const int64_t first = std::max(positionAt(us, frame->sample_rate), frame->pts);
+        if (first >= endOf(frame)) continue;
+        AVFramePtr part(av_frame_clone(frame.get()));
+        avframe_cut_samples(part.get(), int(first - frame->pts), 0);
+        part->pts = first;
+        frames.push_back(std::move(part));
+    }
+    return frames;
 }
 
 void AVSourceAudioQueue::flushQueue() {

@@ -22,6 +22,8 @@ public:
     // A frame with a time, in us of the clip, lies there; one without goes on where the last ended.
     void pushQueue(const SeekInfo& seek, std::vector<AVFramePtr> frames, bool complete);
     void flushQueue();
+    // All sound behind a time of the clip, without copying it. The frames tell their positions.
+    std::vector<AVFramePtr> getFrom(int64_t us) const;
     bool hasAvailSpace() const override;
 
     // Returns whether there may be room for more.

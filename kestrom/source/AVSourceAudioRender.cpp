@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/media/filter/VolumeAdjuster.h"
 
 namespace duzevuzuve {
@@ -15,18 +16,8 @@ constexpr int64_t kJitterUs = 20000;
 // How much sound is taken along from beyond a join, whose place in the film isn't that of a sample.
 constexpr int64_t kJoinRoomUs = 100;
 
-// Shows the frame fewer samples of the data it holds.
-void cutSamples(AVFrame* frame, int head, int tail) {
-    const auto format = static_cast<AVSampleFormat>(frame->format);
-    const bool planar = av_sample_fmt_is_planar(format);
-    const int planes = planar ? frame->channels : 1;
-    const int step = av_get_bytes_per_sample(format) * (planar ? 1 : frame->channels);
-    for (int i = 0; i < planes; ++i) {
-        frame->extended_data[i] += head * step;
-        if (i < AV_NUM_DATA_POINTERS) frame->data[i] = frame->extended_data[i];
-    }
-    frame->nb_samples -= head + tail;
-}
+// How much more a stretcher takes in than it gives out, at most.
+constexpr int64_t kStretchRoomUs = 1000000;
 
 }  // namespace
 
@@ -71,11 +62,17 @@ void AVSourceAudioRender::doRenderEvent(RenderEvent event) {
             updateFilters();
             break;
         case RenderEvent::kEndOfStream:
+            if (const auto seam = seamToPass(); seam && run_) {  // the media ends soon behind it
+                filters_.filter(nullptr, *this);
+                filters_.flush();
+                passOn(*seam);
+                break;
+            }
             endRun(parent_.getJoins().end ? joinFade() : longFade());
             pushAudioQueue(true);
             break;
         case RenderEvent::kLoopSwitch: {
-            const bool isJoined = parent_.getJoins().end;  // the next clip goes on from here
+            const bool isJoined = parent_.getJoins().end != nullptr;  // the next clip goes on
             endRun(isJoined ? joinFade() : shortFade());
             // A pass of less than half a second ends the looping.
             const bool tooShort = samplesRendered_ * 2 < targetFormat_.sampleRate;
@@ -97,47 +94,16 @@ bool AVSourceAudioRender::checkRenderAttribute() {
 }
 
 void AVSourceAudioRender::updateFilters() {
-    const bool converts =
-        decodedFormat_.type == AVMEDIA_TYPE_AUDIO && !decodedFormat_.equal(targetFormat_);
-    if (!converts) {
-        resampler_.reset();
-    } else if (!resampler_ || !resampler_->outputFormat().equal(targetFormat_)) {
-        resampler_ = std::make_shared<AudioFFmpegStreamFilter>(decodedFormat_, targetFormat_);
-    }
-
-    updateCurveSpeed();
-
-    const VoiceChangerParameter& tone = ptsInfo_.settings.get().tone;
-    voiceChange_.updateFormat(targetFormat_);
-    if (tone == VoiceChangerParameter() || curveSpeed_) {
-        voiceChange_.reset();
-    } else {
-        voiceChange_.updateParameter(tone, ptsInfo_.settings.get().changePitch);
-    }
-
-    std::vector<std::shared_ptr<AVStreamFilter>> filters{resampler_, curveSpeed_,
-                                                         voiceChange_.getVoiceChangeFilter()};
-    std::erase(filters, nullptr);
-    if (filters == filters_) return;
+    SoundFilters next = filters_;
+    next.update(decodedFormat_, targetFormat_, ptsInfo_.settings.get());
+    if (next == filters_) return;
     endRun(shortFade());  // the old ones still hold some of it
-    filters_ = std::move(filters);
+    filters_ = std::move(next);
 }
 
-void AVSourceAudioRender::updateCurveSpeed() {
-    const std::string& curve = ptsInfo_.settings.get().variableSpeed;
-    const bool changePitch = ptsInfo_.settings.get().changePitch;
-    if (curve.empty()) {
-        curveSpeed_.reset();
-        return;
-    }
-    if (curveSpeed_ && curve == curveText_ && changePitch == curveChangesPitch_ &&
-        curveSpeed_->outputFormat().equal(targetFormat_)) {
-        return;
-    }
-    curveSpeed_ = std::make_shared<SndVariantSpeed>(curve, changePitch);
-    curveSpeed_->setAudioParameter(targetFormat_, targetFormat_);
-    curveText_ = curve;
-    curveChangesPitch_ = changePitch;
+bool AVSourceAudioRender::readPacket() {
+    ptsInfo_.beyondEnd = seamToPass() ? kStretchRoomUs : parent_.getJoins().end ? kJoinRoomUs : 0;
+    return AVSourceCommonRender::readPacket();
 }
 
 bool AVSourceAudioRender::doFilterPacket(const AVPacketWithMetadata& packet) {
@@ -148,7 +114,8 @@ bool AVSourceAudioRender::doFilterPacket(const AVPacketWithMetadata& packet) {
 
 void AVSourceAudioRender::onDecodedDataRecvCB(AVFrame* frame) {
     AVSourceCommonRender::onDecodedDataRecvCB(frame);
-    if (frame->nb_samples <= 0) return;
+    if (frame->nb_samples <= 0 || passedOn_) return;
+    if (!run_) takeOver();
     if (!decodedFormat_.equal(frame)) {
         endRun(shortFade());
         decodedFormat_.updateFromAVFrame(frame);
@@ -157,18 +124,26 @@ void AVSourceAudioRender::onDecodedDataRecvCB(AVFrame* frame) {
     if (!cutToPlace(frame)) return;
     if (!run_) beginRun(frame->pts);
     run_->samples += frame->nb_samples;
-    filterFrame(frame);
+    run_->isOthers = false;
+    filters_.filter(frame, *this);
     pushAudioQueue(false);
+    if (const auto seam = seamToPass(); seam && isMadeToEnd()) passOn(*seam);
 }
 
 bool AVSourceAudioRender::cutToPlace(AVFrame* frame) {
-    const SourceAudioRender::Joins joins = parent_.getJoins();
-    int64_t start = ptsInfo_.getAvailStartRawPts(wrapsTaken_) - (joins.start ? kJoinRoomUs : 0);
-    const int64_t end = ptsInfo_.getAvailEndRawPts() + (joins.end ? kJoinRoomUs : 0);
+    const bool isJoined = parent_.getJoins().start != nullptr;
+    int64_t start = ptsInfo_.getAvailStartRawPts(wrapsTaken_) - (isJoined ? kJoinRoomUs : 0);
+    const int64_t end = ptsInfo_.getAvailEndRawPts();
     const int64_t due = run_ ? dueTime(*run_) : start;
     if (frame->pts == AV_NOPTS_VALUE) frame->pts = due;
-    const bool goesOn = std::abs(frame->pts - due) <= kJitterUs;
-    if (run_ && !goesOn) start = due;
+    // What the clip before this one took in already comes again.
+    const bool isKnown = run_ && run_->isOthers && frame->pts < due;
+    const bool goesOn = isKnown || std::abs(frame->pts - due) <= kJitterUs;
+    constexpr int64_t kRoundingErrorUs = 3;  // less than a sample
+    if (isKnown)
+        start = due - kRoundingErrorUs;
+    else if (run_ && !goesOn)
+        start = due;
 
     const int rate = decodedFormat_.sampleRate;
     const auto samplesBefore = [&](int64_t time) {
@@ -183,7 +158,7 @@ bool AVSourceAudioRender::cutToPlace(AVFrame* frame) {
     if (head + tail > 0) {
         av_log(nullptr, AV_LOG_INFO, "trim audio samples total=%d, sdiscard=%d, ediscard=%d\n",
                frame->nb_samples, head, tail);
-        cutSamples(frame, head, tail);
+        avframe_cut_samples(frame, head, tail);
         frame->pts += av_rescale(head, AV_TIME_BASE, rate);
     }
     return true;
@@ -194,11 +169,10 @@ int64_t AVSourceAudioRender::dueTime(const Run& run) const {
 }
 
 void AVSourceAudioRender::beginRun(int64_t start) {
-    run_ = Run{start};
     const int64_t beforeClip = ptsInfo_.settings.get().trimRange.getStartUs() - start;
-    runTime_ =
-        ptsInfo_.getStreamPtsFromRawPts(wrapsTaken_, start) - std::max<int64_t>(beforeClip, 0);
-    if (curveSpeed_) curveSpeed_->seekToRawPtsUs(start);
+    const int64_t inClip = ptsInfo_.getStreamPtsFromRawPts(wrapsTaken_, start);
+    run_ = Run{start, inClip - std::max<int64_t>(beforeClip, 0)};
+    filters_.beginAt(start);
     ramper_.reBeginRamper(fadeIn());
 }
 
@@ -206,31 +180,30 @@ int AVSourceAudioRender::fadeIn() {
     // An edit makes sound begin anew that is heard already.
     const bool sounds = seekTaken_.parentPeriod.serial == soundingPeriod_;
     if (!std::exchange(startsAnew_, false) || sounds) return shortFade();
-    const bool cameFromBefore =
-        seekTaken_.parentPeriod.start < 0 && seekTaken_.sourcePeriod.start == 0;
-    return cameFromBefore && parent_.getJoins().start ? joinFade() : longFade();
+    return cameFromBefore() && parent_.getJoins().start ? joinFade() : longFade();
 }
 
-// Stretched sound has another phase on each side.
+bool AVSourceAudioRender::cameFromBefore() const {
+    return seekTaken_.parentPeriod.start < 0 && seekTaken_.sourcePeriod.start == 0;
+}
+
 int AVSourceAudioRender::joinFade() const {
-    return curveSpeed_ || voiceChange_.getVoiceChangeFilter() ? shortFade() : 0;
+    return filters_.stretch() ? shortFade() : 0;
 }
 
 void AVSourceAudioRender::endRun(int fadeOutSamples) {
     if (!run_) return;
-    filterFrame(nullptr);
+    filters_.filter(nullptr, *this);
     ramper_.endRamper(fadeOutSamples);
     pushAudioQueue(false);
-    for (const auto& filter : filters_) filter->flush();
+    filters_.flush();
     run_.reset();
 }
 
 // The filters, too: stretchers adapt to the level, and a flush doesn't bring them back.
 void AVSourceAudioRender::dropAll() {
-    resampler_.reset();
-    curveSpeed_.reset();
-    voiceChange_.reset();
     filters_.clear();
+    passedOn_ = false;
     ramper_.reBeginRamper(false);
     run_.reset();
     startsAnew_ = true;
@@ -239,22 +212,54 @@ void AVSourceAudioRender::dropAll() {
     queue_.flushQueue();
 }
 
-void AVSourceAudioRender::filterFrame(AVFrame* frame) {
-    if (filters_.empty() && frame) onAVStreamFilterReceived(nullptr, frame);
-    for (size_t i = 0; i < filters_.size(); ++i) {
-        AVStreamFilterDataReceiver* next = this;
-        if (i + 1 < filters_.size()) next = filters_[i + 1].get();
-        if (i == 0 || !frame) {
-            filters_[i]->filterPushRecv(frame, next);
-        } else {
-            filters_[i]->filterRecv(next);
-        }
-    }
+std::shared_ptr<SoundSeam> AVSourceAudioRender::seamToPass() const {
+    const bool loops = ptsInfo_.settings.get().loop;
+    return filters_.stretch() && !loops ? parent_.getJoins().end : nullptr;
+}
+
+bool AVSourceAudioRender::isMadeToEnd() const {
+    const int64_t made = av_rescale(run_->made, AV_TIME_BASE, targetFormat_.sampleRate);
+    const int64_t end = ptsInfo_.settings.getRealTrimRange().getDuration();
+    return run_->clipStart + made > end + kJoinRoomUs;
+}
+
+void AVSourceAudioRender::passOn(SoundSeam& seam) {
+    ramper_.endRamper(0);
+    pushAudioQueue(true);
+    const int64_t end = ptsInfo_.settings.getRealTrimRange().getDuration();
+    seam.passage = {seekTaken_.parentPeriod.serial, decodedFormat_, filters_, dueTime(*run_),
+                    queue_.getFrom(end - kJoinRoomUs)};
+    for (const AVFramePtr& frame : seam.passage->made) frame->pts += startInPeriod();
+    filters_.clear();
+    run_.reset();
+    passedOn_ = true;
+}
+
+int64_t AVSourceAudioRender::startInPeriod() const {
+    return av_rescale(-seekTaken_.parentPeriod.start, targetFormat_.sampleRate, AV_TIME_BASE);
+}
+
+void AVSourceAudioRender::takeOver() {
+    const auto seam = parent_.getJoins().start;
+    if (!startsAnew_ || !cameFromBefore() || !seam || !seam->passage) return;
+    const SoundSeam::Passage passage = *std::exchange(seam->passage, std::nullopt);
+    if (passage.serial != seekTaken_.parentPeriod.serial || passage.made.empty() ||
+        !targetFormat_.equal(passage.made[0].get()))
+        return;
+    startsAnew_ = false;
+    decodedFormat_ = passage.decodedFormat;
+    filters_ = passage.filters;
+    const int64_t first = passage.made[0]->pts - startInPeriod();
+    const int64_t clipStart = av_rescale(first, AV_TIME_BASE, targetFormat_.sampleRate);
+    run_ = Run{.start = passage.rawEnd, .clipStart = clipStart, .isOthers = true};
+    ramper_.reBeginRamper(0);
+    for (const AVFramePtr& frame : passage.made) onAVStreamFilterReceived(nullptr, frame.get());
 }
 
 void AVSourceAudioRender::onAVStreamFilterReceived(AVStreamFilter* /*from*/, AVFrame* frame) {
     samplesRendered_ += frame->nb_samples;
-    frame->pts = std::exchange(runTime_, AV_NOPTS_VALUE);
+    frame->pts = run_->made == 0 ? run_->clipStart : AV_NOPTS_VALUE;
+    run_->made += frame->nb_samples;
     ramper_.ramp(frame);
 }
 

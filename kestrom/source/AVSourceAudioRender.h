@@ -8,11 +8,10 @@
 
 #include "kestrom/core/AudioInOutRamper.h"
 #include "kestrom/media/filter/AVStreamFilter.h"
-#include "kestrom/media/speed/SndVariantSpeed.h"
 #include "kestrom/source/AVSourceAudioQueue.h"
 #include "kestrom/source/AVSourceCommonRender.h"
+#include "kestrom/source/SoundFilters.h"
 #include "kestrom/source/SourceAudioRender.h"
-#include "kestrom/source/VoiceChangeManager.h"
 
 namespace duzevuzuve {
 
@@ -32,11 +31,11 @@ private:
     void doRenderEvent(RenderEvent event) override;
     bool checkRenderAttribute() override;
     const AVSourceRenderQueue& queue() const override { return queue_; }
+    bool readPacket() override;
     bool doFilterPacket(const AVPacketWithMetadata& packet) override;
 
     // From the decoder, through the filters, into the ramper.
     void onDecodedDataRecvCB(AVFrame* frame) override;
-    void filterFrame(AVFrame* frame);  // null takes out what the filters hold
     void onAVStreamFilterReceived(AVStreamFilter* from, AVFrame* frame) override;
     void pushAudioQueue(bool complete);
 
@@ -44,19 +43,30 @@ private:
     // their count, so that small errors in a file's times aren't heard. A gap, and what else breaks
     // the sound off, ends the run.
     struct Run {
-        int64_t start;  // us of the file
-        int64_t samples = 0;
+        int64_t start;          // us of the file
+        int64_t clipStart;      // us of the clip
+        int64_t samples = 0;    // decoded since then
+        int64_t made = 0;       // that came out of the filters
+        bool isOthers = false;  // all of it, so far, is the clip's before this one
     };
     void beginRun(int64_t start);
     void endRun(int fadeOutSamples);
     void dropAll();  // what was decoded, and what decoding it left behind
+
     int64_t dueTime(const Run& run) const;
     // Cuts what lies outside the clip or too early; false when nothing is left.
     bool cutToPlace(AVFrame* frame);
 
+    // Two clips that were one share the stretcher: see SoundSeam.
+    std::shared_ptr<SoundSeam> seamToPass() const;  // null where the next clip begins anew
+    bool isMadeToEnd() const;
+    void passOn(SoundSeam& seam);
+    void takeOver();
+    int64_t startInPeriod() const;  // the clip's, in samples from where the timeline's period began
+    bool cameFromBefore() const;    // the play point, into this clip
+
     bool waitsForVideo(const PlayPoint& point) const;
     void updateFilters();
-    void updateCurveSpeed();
     int fadeIn();  // of the run that begins; all of them in samples
     int joinFade() const;
     int longFade() const { return targetFormat_.sampleRate / 10; }
@@ -66,15 +76,10 @@ private:
     int attributeTaken_ = -1;
     AVSampleAttributes decodedFormat_;
     AVSampleAttributes targetFormat_;
-    std::shared_ptr<AVStreamFilter> resampler_;    // only between different formats
-    std::shared_ptr<SndVariantSpeed> curveSpeed_;  // only with a speed curve
-    std::string curveText_;
-    bool curveChangesPitch_ = false;
-    VoiceChangeManager voiceChange_;
-    std::vector<std::shared_ptr<AVStreamFilter>> filters_;  // in the order of processing
+    SoundFilters filters_;
     std::optional<Run> run_;
-    int64_t runTime_ = AV_NOPTS_VALUE;  // of the run in the clip, until its first frame is out
-    bool startsAnew_ = true;            // no run since the last seek
+    bool passedOn_ = false;   // all is made, and the next clip has the filters
+    bool startsAnew_ = true;  // no run since the last seek
     AudioInOutRamper ramper_;
     int64_t samplesRendered_ = 0;  // since the last seek or pass of a loop
     AVSourceAudioQueue queue_;     // under waitMutex_

@@ -7,6 +7,7 @@
 #include "kestrom/media/clip/SourceAttributes.h"
 #include "kestrom/media/clip/SourceAudioRenderTarget.h"
 #include "kestrom/media/filter/VolumeAdjuster.h"
+#include "kestrom/source/SoundSeam.h"
 #include "kestrom/source/SourceStreamCommonRender.h"
 
 namespace duzevuzuve {
@@ -22,10 +23,10 @@ public:
     void setFadeDur(const AudioFadeAttribute& fade);
     // Ends of the clip where a neighbour plays on in the same media: there the sound doesn't break.
     struct Joins {
-        bool start = false;
-        bool end = false;
+        std::shared_ptr<SoundSeam> start;
+        std::shared_ptr<SoundSeam> end;
     };
-    void setJoins(Joins joins) { joins_.set(joins); }
+    void setJoins(const Joins& joins) { joins_.set(joins); }
     Joins getJoins() const { return joins_.get(); }
 
     void setAudioSampleAttribute(const AVSampleAttributes& format);

@@ -28,7 +28,7 @@ private:
     bool needChangePitch() const;
     void updateFilter();
 
-    const bool useFFmpeg_;
+    bool useFFmpeg_;
     VoiceChangerParameter tone_;
     bool changePitch_ = false;
     AVSampleAttributes format_{AV_SAMPLE_FMT_FLTP, 44100, 2};

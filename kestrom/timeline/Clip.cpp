@@ -302,8 +302,9 @@ bool Clip::goesOnFrom(const Clip& before) const {
            before.getTrimRange().getEndUs() == getTrimRange().getStartUs();
 }
 
-void Clip::setSoundJoins(bool atStart, bool atEnd) {
-    if (auto render = source_.getAudioRender()) render->setJoins({atStart, atEnd});
+void Clip::setSoundJoins(const Clip* before, bool atEnd) {
+    if (auto render = source_.getAudioRender())
+        render->setJoins({before ? before->seamAtEnd_ : nullptr, atEnd ? seamAtEnd_ : nullptr});
 }
 
 int64_t Clip::clipTimeToSourceTime(int64_t t) const {

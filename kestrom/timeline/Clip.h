@@ -90,9 +90,9 @@ public:
     AVTimeRange getTrackClipRange() const;                            // in track time
 
     // Whether this clip plays on in the media of the one before it, as if they were one clip; and
-    // what the layout found out about the clip's two ends.
+    // what the layout found out about the clip's two ends: that one, or null, and the next clip.
     bool goesOnFrom(const Clip& before) const;
-    void setSoundJoins(bool atStart, bool atEnd);
+    void setSoundJoins(const Clip* before, bool atEnd);
 
     // The length that the clip needs before transitions are added.
     int64_t getWorkDuration() const;
@@ -167,6 +167,7 @@ private:
     bool customFade_ = false;
 
     ChangeableMediaSource source_;
+    const std::shared_ptr<SoundSeam> seamAtEnd_ = std::make_shared<SoundSeam>();
     std::shared_ptr<AudioEffectManager> audioEffects_;
 };
 

@@ -164,7 +164,9 @@ int64_t Track::updateClipTrackRangeLocked(int first) {
     const auto joined = [&](int cut) {
         return cut > 0 && cut < count && clips_.items[cut]->goesOnFrom(*clips_.items[cut - 1]);
     };
-    for (int i = start; i < count; ++i) clips_.items[i]->setSoundJoins(joined(i), joined(i + 1));
+    for (int i = start; i < count; ++i)
+        clips_.items[i]->setSoundJoins(joined(i) ? clips_.items[i - 1].get() : nullptr,
+                                       joined(i + 1));
     return layout_.back().longest;
 }
 

@@ -129,5 +129,32 @@ TEST_F(TimelineSoundTest, SplitsLeaveConvertedSoundWhole) {
     for (size_t i = kRate / 5; i < whole.size(); ++i) ASSERT_NEAR(sound[i], whole[i], 0.01) << i;
 }
 
+// A stretcher that begins anew has another phase: all pieces share one. Some are shorter than what
+// it takes in at a time, and the media ends soon behind the last cut.
+TEST_F(TimelineSoundTest, SplitsLeaveStretchedSoundWhole) {
+    const std::string noise =
+        makeMedia("noise.wav", "-f lavfi -i anoisesrc=c=pink:a=0.5:seed=3:r=44100 -t 3");
+    for (const std::string speed : {"0.5", "1.5", "2", "curve", "voice"}) {
+        const auto track = timeline->insertAudioTrack(-1);
+        const auto clip = track->insertClip(noise, -1, 0, 3000000);
+        if (speed == "curve")
+            clip->setVariableSpeed("ver=1;unit=ms;0=500;1500=2000;3000=500");
+        else if (speed == "voice")
+            clip->setTone({1.26, 1, 1});
+        else
+            clip->setSpeed(std::stod(speed));
+        mixFrom(0);
+        const std::vector<float> whole = sound;
+        const int64_t end = std::min(track->getDuration(), 3 * kSecond);
+        for (const int64_t cut : {end - 210001, end - 450777, int64_t(551235), int64_t(300123)})
+            ASSERT_TRUE(track->splitClip(0, cut)) << speed;
+        mixFrom(0);
+        ASSERT_EQ(sound.size(), whole.size());
+        for (size_t i = 0; i < size_t(double(end) * kRate / kSecond) * 2; ++i)
+            ASSERT_NEAR(sound[i], whole[i], 0.001) << speed << ' ' << i;
+        timeline->removeAudioTrack(0);
+    }
+}
+
 }  // namespace
 }  // namespace duzevuzuve

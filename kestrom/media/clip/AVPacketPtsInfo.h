@@ -59,10 +59,11 @@ struct AVPacketPtsInfo {
     // the reader whether the seek made use of that.
     int64_t reachable = INT64_MAX;
     bool goesOn = false;
+    int64_t beyondEnd = 0;  // so much the decoder wants from behind the trimmed part, too
 
     // Raw times between which packets of a pass are wanted.
     int64_t getAvailStartRawPts(int64_t wraps) const;
-    int64_t getAvailEndRawPts() const { return settings.get().trimRange.getEndUs(); }
+    int64_t getAvailEndRawPts() const { return settings.get().trimRange.getEndUs() + beyondEnd; }
     int64_t getStreamPtsFromRawPts(int64_t wraps, int64_t raw) const;  // the clip time
 };
 
