@@ -55,6 +55,8 @@ static void release_output_stream(OutputStream *ost)
     av_freep(&ost->apad);
     av_freep(&ost->disposition);
     av_dict_free(&ost->resample_opts);
+    for (int i = 0; i < FF_ARRAY_ELEMS(ost->behind_end); i++)
+        av_packet_unref(&ost->behind_end[i]);
 }
 
 /* Whether writing one would destroy the other, under whatever name. */
@@ -131,6 +133,33 @@ static int lies_before_start(const InputStream *ist, const InputFile *file)
     av_log(NULL, AV_LOG_INFO, "Drop Audio packet for pts = %s < 0, next_pts=%s\n",
            av_ts2timestr(ist->pts, &AV_TIME_BASE_Q), av_ts2timestr(ist->next_pts, &AV_TIME_BASE_Q));
     return 1;
+}
+
+static void do_streamcopy(InputStream *ist, OutputStream *ost, const AVPacket *pkt);
+
+/* Copying ends when pictures behind the end would be decoded. Some that are shown there are stored
+ * earlier: they wait until one follows that is shown before the end, and may refer to them. */
+static int waits_behind_end(InputStream *ist, OutputStream *ost, const AVPacket *pkt)
+{
+    const OutputFile *of = output_files[ost->file_index];
+    int64_t end = input_files[ist->file_index]->recording_time;
+
+    if (of->recording_time != INT64_MAX)
+        end = FFMIN(end, of->recording_time + (of->start_time == AV_NOPTS_VALUE ? 0 : of->start_time));
+    if (ist->dec_ctx->codec_type != AVMEDIA_TYPE_VIDEO || end == INT64_MAX || copy_ts ||
+        pkt->pts == AV_NOPTS_VALUE || ost->writes_behind_end)
+        return 0;
+    if (av_rescale_q(pkt->pts, ist->st->time_base, AV_TIME_BASE_Q) >= end &&
+        ost->behind_end_count < FF_ARRAY_ELEMS(ost->behind_end))
+        return av_packet_ref(&ost->behind_end[ost->behind_end_count++], pkt) >= 0;
+
+    ost->writes_behind_end = 1;
+    for (int i = 0; i < ost->behind_end_count; i++) {
+        do_streamcopy(ist, ost, &ost->behind_end[i]);
+        av_packet_unref(&ost->behind_end[i]);
+    }
+    ost->behind_end_count = ost->writes_behind_end = 0;
+    return 0;
 }
 
 /* Applies -metadata:s rotate=ANGLE, so that a reader of the output finds that angle again. */

@@ -58,10 +58,12 @@ TEST(Merge, PlaysEachClipWhenAndAsLoudAsAsked) {
     film->outFile = temporaryFile("muxed.mp4");
     film->duration = 10'000'000;
     film->audio = std::make_shared<AVClipItem>(clip(desc->outFile, 0, 10'000'000));
-    film->video = std::make_shared<AVClipItem>(clip(fixture("bars.mp4"), 0, 10'000'000));
+    const std::string recording =  // its clock begins at 1.4 s
+        makeMedia("recording.ts", "-i '" + fixture("bars.mp4") + "' -c copy");
+    film->video = std::make_shared<AVClipItem>(clip(recording, 0, 9'000'000));
     ASSERT_EQ(run<AVMuxFFmpegRunner>(film), "complete");
     const auto pictures = watched::pictures(film->outFile);
-    ASSERT_NEAR(double(pictures.size()), 250, 2);
+    ASSERT_EQ(pictures.size(), 225U);
     EXPECT_EQ(numbered_video::readNumber(*pictures[200]), 200);
 
     for (const std::string& path : {desc->outFile, film->outFile}) {

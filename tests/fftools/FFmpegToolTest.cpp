@@ -147,7 +147,8 @@ TEST_F(FFmpegTool, RunsLeaveNothingBehind) {
     const std::string music = " -i " + fixture("audio_only.m4a") + " ";
     const std::map<std::string, std::string> good = {
         {"scaled.mp4", video + "-t 0.4 -vf scale=160:120 -preset ultrafast"},
-        {"copied.mkv", video + "-t 2 -c copy -map_metadata -1 -fflags +bitexact"},
+        {"copied.mkv",
+         " -i " + fixture("many_keys.mp4") + " -t 2 -c copy -map_metadata -1 -fflags +bitexact"},
         {"sound.wav", music + "-ss 1 -t 1"},
     };
     const std::function<void()> others[] = {
