@@ -734,6 +734,13 @@ TEST(Conversion, ChangesSpeedVoiceAndMotion) {
     EXPECT_NEAR(double(watched::sound(fast->outFile).size()), 1.6 * 44100, 4000);
     EXPECT_NEAR(watched::tone(watched::sound(fast->outFile), 0.8, 440), 0.125, 0.02);
 
+    fast->inputs = {JobInput(fixture("bars.mp4"))};
+    fast->inputs[0].trim.setRange(0, 2'000'000);
+    fast->speed = 2;
+    ASSERT_EQ(run<AVMultiSpeedFFmpegRunner>(fast), "complete");
+    for (const auto& picture : watched::pictures(fast->outFile))
+        EXPECT_NEAR(double(picture->pts), numbered_video::readNumber(*picture) * 2e4, 1e3);
+
     const auto high = describe<ToneCvtDesc>({fixture("sound.wav")}, temporaryFile("high.wav"));
     high->mode = 1;
     high->speed = 2;

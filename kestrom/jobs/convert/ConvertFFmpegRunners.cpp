@@ -115,10 +115,14 @@ std::string changeSpeed(MultiSpeedDesc& desc, CmdTable& table) {
     VoiceChangerParameter voice;
     voice.setSpeed(speed);
     begin(table, input);
+    addClockCmdTable(table, format);
     addAudio(table, input.info, getAudioFormat(format), desc.asetting,
              voice.getFFmpegVoiceFilterString(input.info.sampleRate));
-    addVideo(table, input.info, format, desc.vsetting,
-             vformat2string("setpts=%.5f*PTS,", 1 / speed) + getRotationFilter(input.info, format));
+    MediaInfo played = input.info;
+    played.frameRate *= float(speed);
+    addVideo(table, played, format, desc.vsetting,
+             vformat2string("setpts=%.5f*PTS,", 1 / speed) +
+                 getPictureFilters(played, format, desc.vsetting));
     table.addOutFileOption(desc.outFile);
     return {};
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kestrom/core/SaturatingCast.h"
 #include "kestrom/core/StringUtils.h"
 #include "kestrom/jobs/EncSettingFromMedia.h"
 #include "kestrom/media/speed/VariantSpeedCalculator.h"
@@ -55,7 +56,8 @@ bool AVClipItem::valid(bool audio) {
 
 int64_t AVClipItem::sourceDur() const {
     const int64_t place = std::min(timelineRange.getDuration(), kFarthestUs);
-    if (varSpeedCurve.empty()) return int64_t(double(speed) * double(place));
+    if (varSpeedCurve.empty())
+        return std::min(saturatedInt64(double(speed) * double(place)), kFarthestUs);
     const VariantSpeedCalculator curve(varSpeedCurve);
     const int64_t start = trimRange.getStartUs();
     return curve.getRawPtsUs(curve.getRealPtsUs(start) + place) - start;

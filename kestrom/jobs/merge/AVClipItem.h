@@ -28,9 +28,10 @@ public:
     // Whether there is anything worth playing: sound or pictures of at least 46 ms.
     bool valid(bool audio);
 
+    // Whether the file can be read. This and the next two return false when the job is to end.
+    bool verify(FFmpegCommandLineRunner& runner);
     // Loops the sound into a file of the job's own, when that is asked for: first the lengths of
-    // all command lines are planned, then they run. False when the job is to end.
-    bool verify(FFmpegCommandLineRunner& runner);  // whether the file can be read
+    // all command lines are planned, then they run.
     bool verifyAudioClip(FFmpegCommandLineRunner& runner, int64_t outputDur);
     bool prepareAudioClip(FFmpegCommandLineRunner& runner, const std::string& tmpDir, int index);
 
@@ -55,7 +56,7 @@ private:
 
     MediaInfo info_;
     bool probed_ = false;
-    int64_t mediaDur_[2];  // of the pictures and the sound, us; negative until somebody asks
+    int64_t mediaDur_[2] = {};  // of the pictures and the sound, us; negative until it is read
 };
 
 }  // namespace duzevuzuve
