@@ -51,7 +51,8 @@ private:
     };
     void beginRun(int64_t start);
     void endRun(int fadeOutSamples);
-    void dropAll();  // what was decoded, and what decoding it left behind
+    bool goesRound() const;  // into the next pass of a loop, without a break
+    void dropAll();          // what was decoded, and what decoding it left behind
 
     int64_t dueTime(const Run& run) const;
     // Cuts what lies outside the clip or too early; false when nothing is left.

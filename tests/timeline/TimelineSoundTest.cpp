@@ -52,6 +52,22 @@ TEST_F(TimelineSoundTest, LoopsMusicToTheEnd) {
     for (double t : {0.97, 1.02, 1.5, 1.97, 2.02, 2.85}) EXPECT_GT(peakAt(t), full * 0.95) << t;
 }
 
+// Encoders put some samples before and behind a sound, and say how many.
+TEST_F(TimelineSoundTest, RepeatsSongsWithoutAGap) {
+    for (const std::string format : {"wav", "mp3", "m4a"}) {
+        const std::string song = makeMedia("round." + format, "-f lavfi -i sine=441:r=44100 -t 1");
+        const auto track = timeline->insertAudioTrack(-1);
+        track->insertClip(song, -1, 0, -1)->setLoop(true);
+        mixFrom(0);
+        constexpr size_t kWave = kRate / 441 * 2;
+        for (size_t i = kRate / 5 * 2; i + kWave < size_t(2.8 * kRate) * 2; i += kWave) {
+            const float peak = *std::max_element(&sound[i], &sound[i + kWave]);
+            ASSERT_NEAR(peak, 0.0884, 0.01) << format << ' ' << double(i) / 2 / kRate;
+        }
+        timeline->removeAudioTrack(0);
+    }
+}
+
 TEST_F(TimelineSoundTest, GoesOnWithoutTheMusicOfAnEffectThatCantBePlayed) {
     auto music = timeline->addMusic(fixture("audio_only.m4a"), {}, true, {});
     EXPECT_TRUE(music);

@@ -117,7 +117,9 @@ int FFmpegAVStreamDecoder::recvInternal(AVFrame* frame) {
     KESTROM_ASSERT(codec_);
     const int result = receiveWhole(frame);
     if (result < 0) return result;
-    if (frame->best_effort_timestamp != AV_NOPTS_VALUE) {
+    // Only a sound's own time counts the samples that the decoder has left out of the frame.
+    const bool isTimedSound = frame->sample_rate > 0 && frame->pts != AV_NOPTS_VALUE;
+    if (frame->best_effort_timestamp != AV_NOPTS_VALUE && !isTimedSound) {
         frame->pts = frame->best_effort_timestamp;
     } else if (frame->pts == AV_NOPTS_VALUE && lastPts_ != AV_NOPTS_VALUE) {
         frame->pts = lastPts_ + step_;

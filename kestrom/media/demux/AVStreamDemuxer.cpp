@@ -141,12 +141,20 @@ int64_t AVStreamDemuxer::findDuration() {
         if (!stream) continue;
         const bool told = stream->start_time != AV_NOPTS_VALUE && stream->duration > 0;
         if (!told) return std::max<int64_t>(context_->duration, duration);
-        duration = std::max(duration,
-                            fileTime(av_sat_add64(stream->start_time, stream->duration), stream));
+        duration = std::max(duration, findEnd(*stream));
     }
     const bool lastGrouped =
         habits_.times == Times::kOfSome || (habits_.times == Times::kOfPictures && !video_);
     return lastGrouped ? std::max(duration, findLastEnd()) : duration;
+}
+
+// An MP3 tells how many samples its encoder has put before and behind the sound.
+int64_t AVStreamDemuxer::findEnd(const AVStream& stream) const {
+    if (stream.first_discard_sample > 0 && stream.codecpar->sample_rate > 0) {
+        const int64_t samples = std::min(stream.first_discard_sample, stream.last_discard_sample);
+        return av_rescale(samples, AV_TIME_BASE, stream.codecpar->sample_rate) - start_;
+    }
+    return fileTime(av_sat_add64(stream.start_time, stream.duration), &stream);
 }
 
 // Programme streams time only some of their pictures, and transport streams only every few frames
@@ -245,6 +253,9 @@ int AVStreamDemuxer::seekFile(int64_t us) {
         return avformat_seek_file(context_, -1, 0, 0, 0, AVSEEK_FLAG_BYTE);
     int64_t target = 0;
     if (__builtin_add_overflow(us, start_, &target)) target = us;
+    // Sound may have a packet before its start, which the decoder needs for the next one.
+    if (us == 0 && audio_ && audio_->nb_index_entries > 0)
+        target = std::min(target, stream_time_us(audio_->index_entries[0].timestamp, audio_));
     int stream = -1;  // whichever is read
     if (habits_.countsPictures && video_) {
         stream = video_->index;
