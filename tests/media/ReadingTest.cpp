@@ -281,6 +281,14 @@ TEST(Reading, JoinsRecordingsAtAWholePicture) {
                            second.pictures.end() - (joined.pictures.end() - join)));
 }
 
+static int countPackets(AVDemuxer& demuxer, bool audio) {
+    int count = 0;
+    for (const AVPacketPtr packet = newAVPacket(); demuxer.read(packet.get(), audio);
+         av_packet_unref(packet.get()))
+        ++count;
+    return count;
+}
+
 // The sound behind the last picture may be a film's end, or all that is left of its rest.
 TEST(Reading, TellsLostPicturesFromAShorterFilm) {
     const std::string whole = makeMedia(
@@ -296,11 +304,27 @@ TEST(Reading, TellsLostPicturesFromAShorterFilm) {
         SCOPED_TRACE(path);
         const auto demuxer = AVDemuxer::createDemuxer(path);
         ASSERT_EQ(demuxer->prepare(kDemuxVideo), 0);
-        int pictures = 0;
-        for (const AVPacketPtr packet = newAVPacket(); demuxer->read(packet.get(), false);
-             av_packet_unref(packet.get()))
-            ++pictures;
-        EXPECT_EQ(pictures == 150, path == whole) << pictures;
+        EXPECT_EQ(countPackets(*demuxer, false) == 150, path == whole);
         EXPECT_EQ(demuxer->findBreak() < 0, path == whole);
     }
+}
+
+// Nothing in the packets tells how long a last picture stands.
+TEST(Reading, TakesALongLastPictureForWhole) {
+    const std::string slides = "-f lavfi -i testsrc2=s=160x96:r=0.1:d=50 ";
+    const std::string song = "-f lavfi -i testsrc2=s=160x96:d=0.04 -f lavfi -i sine=d=20 ";
+    for (const std::string& path : {
+             makeMedia("slides.wmv", slides + "-c:v wmv2"),
+             makeMedia("slides.flv", slides + "-c:v libx264"),
+             makeMedia("short_song.ts", slides + "-f lavfi -i sine=d=20 -c:v libx264"),
+             makeMedia("one_picture.flv", song + "-c:v libx264"),
+         })
+        for (const bool audio : {false, true}) {
+            SCOPED_TRACE(path);
+            const auto demuxer = AVDemuxer::createDemuxer(path);
+            ASSERT_EQ(demuxer->prepare(audio ? kDemuxAudio : kDemuxVideo), 0);
+            if (!demuxer->hasStream(audio)) continue;
+            EXPECT_GT(countPackets(*demuxer, audio), 0);
+            EXPECT_LT(demuxer->findBreak(), 0);
+        }
 }

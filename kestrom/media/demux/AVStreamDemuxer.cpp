@@ -181,7 +181,7 @@ void AVStreamDemuxer::close() {
     audio_ = video_ = nullptr;
     start_ = reordering_ = 0;
     probed_ = false;
-    reached_ = 0;
+    reached_ = longestStep_ = 0;
     avformat_close_input(&context_);
 }
 
@@ -194,6 +194,7 @@ void AVStreamDemuxer::flush() {
     audioCache_.clear();
     videoCache_.clear();
     latestShown_.clear();
+    lastShown_ = AV_NOPTS_VALUE;
     readTo_ = AV_NOPTS_VALUE;
 }
 
@@ -343,18 +344,29 @@ int64_t AVStreamDemuxer::findBreak() {
     if (failed_) return reached_;
     if (habits_.times == Times::kOfSome) return -1;  // its length is that of its last packets
 
-    // One stream may be shorter than the others: do those reach the end? Where nothing was read
-    // yet, a gap may be no more than a torn end.
     for (unsigned i = 0; i < context_->nb_streams; ++i)
         context_->streams[i]->discard = AVDISCARD_DEFAULT;
     flush();
-    if (const int64_t end = reached_; end > 0 && isLostBehind(end)) {
-        changeDemuxMode();
-        return end;
-    }
+    // Where nothing was read yet, a gap may be no more than a torn end.
+    const int64_t end = reached_;
+    const bool lost = end > 0 && isLostBehind(end);
+    const int64_t at = lost ? end : reachesEnd(expected) ? -1 : reached_;
+    changeDemuxMode();
+    return at;
+}
+
+// Whether all that the film's length promises is there. One stream may be shorter than the others,
+// and the last picture may stand for a while.
+bool AVStreamDemuxer::reachesEnd(int64_t expected) {
+    if (habits_.times == Times::kOfPictures) return true;  // its length is that of its last packets
+    constexpr int64_t kLongestStand = 3600 * int64_t{AV_TIME_BASE};  // some headers are wrong
+    const std::optional<bool> whole = isWholeFile(sourcePath_, part_);
+    const int64_t stand = whole == true ? kLongestStand : 0;
+    if (reached_ >= expected - stand) return true;
+    const bool uneven = !whole && habits_.times == Times::kOfAll;
     constexpr int64_t kStep = 500000;
     bool found = false;  // some containers lead to no place behind the last picture
-    for (int64_t back = 0; !found && back < expected; back += std::max(back, kStep)) {
+    for (int64_t back = 0; back < expected; back += std::max(back, kStep)) {
         if (seekFile(expected - back) < 0) continue;
         for (const AVPacketPtr packet = newAVPacket();
              reached_ < expected && av_read_frame(context_, packet.get()) >= 0;
@@ -362,9 +374,9 @@ int64_t AVStreamDemuxer::findBreak() {
             adjustPacketTs(packet.get(), context_->streams[packet->stream_index]);
             found = true;
         }
+        if (reached_ >= expected || (found && (!uneven || longestStep_ > 0))) break;
     }
-    changeDemuxMode();
-    return reached_ < expected ? reached_ : -1;
+    return !found || reached_ >= expected - (uneven ? longestStep_ : stand);
 }
 
 // Whether the file goes on there with a gap, which its reader marks on whatever comes next.
@@ -412,6 +424,13 @@ void AVStreamDemuxer::adjustPacketTs(AVPacket* packet, const AVStream* stream) {
     packet->dts = fileTime(packet->dts, stream);
     packet->duration = stream_time_us(packet->duration, stream);
     if (packet->pts == AV_NOPTS_VALUE && packet->dts == AV_NOPTS_VALUE) return;
+    const int entries = stream->nb_index_entries;
+    // The reader of movies doesn't know how long the last picture stands.
+    if (stream == video_ && entries > 0 && stream->index_entries[entries - 1].pos == packet->pos &&
+        stream->start_time != AV_NOPTS_VALUE && stream->duration > 0)
+        packet->duration =
+            std::max(packet->duration,
+                     fileTime(stream->start_time + stream->duration, stream) - packet->pts);
 
     constexpr int64_t kLongestReordering = 500000;
     const bool reordered = stream == video_;
@@ -430,6 +449,10 @@ void AVStreamDemuxer::adjustPacketTs(AVPacket* packet, const AVStream* stream) {
     if (reordered && habits_.times == Times::kOfDecoding)
         packet->pts -= reordering_, packet->dts -= reordering_;
     reached_ = std::max(reached_, packet->pts + packet->duration);
+    if (!reordered) return;
+    if (lastShown_ != AV_NOPTS_VALUE)
+        longestStep_ = std::max(longestStep_, std::abs(packet->pts - lastShown_));
+    lastShown_ = packet->pts;
 }
 
 // No picture to come is shown before this time: none is stored behind more than 16 that follow it.

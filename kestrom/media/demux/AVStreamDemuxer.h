@@ -43,6 +43,7 @@ private:
     bool reachWholePicture(int64_t us);
     bool readFile(AVPacket* packet, bool audio);
     bool isLostBehind(int64_t end);
+    bool reachesEnd(int64_t expected);
     bool lacksOnlyFragment() const;
     // In us from the start; AV_NOPTS_VALUE stays what it is.
     int64_t fileTime(int64_t time, const AVStream* stream) const;
@@ -67,5 +68,7 @@ private:
     int64_t lead_ = 0;                 // how far back the last seek had to begin, us
     int64_t readTo_ = AV_NOPTS_VALUE;  // the latest decoding time of a picture since the seek, us
     int64_t reached_ = 0;  // the end of the latest packet that was ever read, of any stream
-    bool failed_ = false;  // the last read found something else than the file's end
+    int64_t lastShown_ = AV_NOPTS_VALUE;  // when the last picture is shown that was read, us
+    int64_t longestStep_ = 0;             // from one to the next, us
+    bool failed_ = false;                 // the last read found something else than the file's end
 };

@@ -1,6 +1,7 @@
 #include "kestrom/media/demux/MediaEnd.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <memory>
 #include <vector>
@@ -163,7 +164,66 @@ int64_t findEndByPlaces(const std::string& path, const platform::FilePart& part,
     return pictures ? findCodedEnd(context.get()) : findSteadyEnd(context.get(), begin);
 }
 
+// Each moves behind the box that begins at the place.
+enum class Box { kWhole, kNone, kOpen };  // kOpen: others may have followed
+
+Box skipMovieBox(AVIOContext* io, int64_t& place) {
+    int64_t size = avio_rb32(io);
+    const uint32_t type = avio_rb32(io);
+    if (size == 1) size = int64_t(avio_rb64(io));
+    place += size;
+    if (size == 0 || type == MKBETAG('m', 'o', 'o', 'f')) return Box::kOpen;
+    return size >= 8 ? Box::kWhole : Box::kNone;
+}
+
+Box skipAsfObject(AVIOContext* io, int64_t& place) {
+    avio_skip(io, 16);
+    const auto size = int64_t(avio_rl64(io));
+    place += size;
+    return size >= 24 ? Box::kWhole : Box::kNone;
+}
+
+// Goes into those that hold the packets.
+Box skipMatroskaElement(AVIOContext* io, int64_t& place) {
+    constexpr uint32_t kSegment = 0x18538067, kCluster = 0x1F43B675;
+    constexpr uint32_t kShort[] = {0xEC, 0xBF, 0xE7, 0xA3, 0xA0, 0xAB, 0xA7};
+    uint32_t id = avio_r8(io);
+    if (id >> 4 == 1)
+        id = id << 24 | avio_rb24(io);
+    else if (std::ranges::find(kShort, id) == std::end(kShort))
+        return Box::kNone;
+    const int first = avio_r8(io), more = std::countl_zero(uint8_t(first));
+    int64_t size = first & (0x7F >> more);
+    for (int i = 0; i < more; ++i) size = size << 8 | avio_r8(io);
+    place = avio_tell(io) + (id == kSegment || id == kCluster ? 0 : size);
+    if (first == 0) return Box::kNone;
+    return size == (int64_t{1} << 7 * (more + 1)) - 1 ? Box::kOpen : Box::kWhole;
+}
+
+constexpr struct {
+    const char* container;
+    Box (*skip)(AVIOContext*, int64_t&);
+} kBoxes[] = {{"mov", skipMovieBox}, {"asf", skipAsfObject}, {"matroska", skipMatroskaElement}};
+
 }  // namespace
+
+std::optional<bool> isWholeFile(const std::string& path, const platform::FilePart& part) {
+    const ContextPtr context = openFile(path, part);
+    if (!context) return {};
+    for (const auto& each : kBoxes) {
+        if (!av_match_name(each.container, context->iformat->name)) continue;
+        const int64_t size = avio_size(context->pb);
+        int64_t place = 0;
+        while (place >= 0 && place < size) {
+            avio_seek(context->pb, place, SEEK_SET);
+            const Box box = each.skip(context->pb, place);
+            if (box == Box::kOpen) return {};
+            if (box == Box::kNone) return false;
+        }
+        return place == size;
+    }
+    return {};
+}
 
 int64_t findMediaEnd(const std::string& path, const platform::FilePart& part) {
     ContextPtr context = openFile(path, part);

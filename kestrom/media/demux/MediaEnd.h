@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 
 #include "platform/MediaFile.h"
@@ -10,3 +11,7 @@
 // will do. AMR, AC-3 and raw MPEG pictures are looked at in a few places; where those don't agree,
 // and of others, all is read. AV_NOPTS_VALUE when there is nothing to read.
 int64_t findMediaEnd(const std::string& path, const platform::FilePart& part = {});
+
+// Whether an MP4, Matroska or ASF file is as long as its boxes say, one behind the other: nothing
+// is lost behind its last packet. Empty where the file doesn't tell, as when it was recorded live.
+std::optional<bool> isWholeFile(const std::string& path, const platform::FilePart& part = {});
