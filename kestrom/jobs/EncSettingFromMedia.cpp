@@ -90,6 +90,14 @@ std::string getRhythmFilter(int askedFps, const VideoEncSetting& fitted, const M
            (hasNoGaps(format) ? vformat2string(",fps=%d:start_time=0", fps) : "");
 }
 
+std::string getDownmixFilter(int from, int to) {
+    if (to < 1 || to > 2 || from <= to) return {};
+    std::string filters;
+    if (from > 2) filters = "aresample=ocl=stereo:osf=fltp,alimiter=level=0:limit=0.95";
+    if (to == 1) appendFilterString(filters, ",", "aresample=ocl=mono:rematrix_maxval=1");
+    return filters;
+}
+
 void checkAudioEncSettingFromMediaInfo(AudioEncSetting& setting, const MediaInfo& info,
                                        bool clampBitrate) {
     if (setting.samplerate < 1) setting.samplerate = std::clamp(info.sampleRate, 22050, 44100);

@@ -20,6 +20,9 @@ std::string getRhythmFilter(int askedFps, const VideoEncSetting& fitted, const M
 
 // Puts silence where a film's sound begins late or has a hole, which many formats can't tell.
 constexpr char kSteadySoundFilter[] = "aresample=async=1:first_pts=0";
+// Mixes sound into fewer channels. Voices stay as loud as they were, and what would be too loud is
+// held back. Empty where there is nothing to do.
+std::string getDownmixFilter(int from, int to);
 
 // Fills in what was left open. Clamping keeps the bit rate within what a small file bears.
 void checkAudioEncSettingFromMediaInfo(AudioEncSetting& setting, const MediaInfo& info,

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kestrom/core/StringUtils.h"
 #include "kestrom/jobs/EncSettingFromMedia.h"
 #include "kestrom/jobs/convert/AudioConverterEncoder.h"
 
@@ -16,13 +17,22 @@ void checkAudioEncSettingForConverter(AudioEncSetting& setting, JobInput& input,
     if (setting.bitrate <= 0) setting.bitrate = 64000 * std::min(setting.channels, 2);
 }
 
+static std::string getFilters(int from, int to) {
+    std::string filters = kSteadySoundFilter;
+    if (const std::string mix = getDownmixFilter(from, to); !mix.empty())
+        appendFilterString(filters, ",", mix);
+    return filters;
+}
+
 AudioConverter::AudioConverter(const JobInput& input, AudioFmtID format,
                                const AudioEncSetting& setting, std::function<bool()> cancel)
     : AVConverter(input,
                   {get_audioconverter_samplefmt(format, setting.vbr, setting.bitdepth),
                    setting.samplerate, setting.channels},
                   std::move(cancel),
-                  {.rebaseTimestamps = true, .useFilter = true, .filter = kSteadySoundFilter}),
+                  {.rebaseTimestamps = true,
+                   .useFilter = true,
+                   .filter = getFilters(input.info.channels, setting.channels)}),
       format_(format),
       setting_(setting) {}
 

@@ -29,6 +29,9 @@ std::string commandLineEncoder(AudioFmtID format, const AudioEncSetting& setting
 void addAudioEncCmdTable(CmdTable& table, const MediaInfo* source, AudioFmtID format,
                          const std::string& filterOption, std::string filters,
                          const AudioEncSetting& setting) {
+    const int channels = check_audioconverter_channel(source, format, setting.channels);
+    const std::string mix = source ? getDownmixFilter(source->channels, channels) : "";
+    if (!mix.empty()) appendFilterString(filters, ",", mix);
     if (format == kAudioFlac) appendFilterString(filters, ",", "aformat=s16");
     if (!filters.empty()) table.addPairOption(filterOption, filters);
     addAudioCodecCmdTable(table, source, format, setting);
