@@ -183,3 +183,52 @@ static void override_rotation(OutputStream *ost)
         av_log(NULL, AV_LOG_INFO, "rotate overridden is %f, displaymatrix=%f\n", angle,
                av_display_rotation_get(matrix));
 }
+
+/* When the stream ends by the clock of its packets, in microseconds; AV_NOPTS_VALUE if unknown. */
+static int64_t find_stream_end(const InputStream *ist)
+{
+    const InputFile *file = input_files[ist->file_index];
+    const AVStream *st = ist->st;
+
+    if (st->start_time != AV_NOPTS_VALUE && st->duration > 0)
+        return av_rescale_q(st->start_time + st->duration, st->time_base, AV_TIME_BASE_Q) +
+               file->ts_offset;
+    if (file->ctx->nb_streams == 1 && file->ctx->duration > 0)
+        return FFMAX(file->ctx->start_time, 0) + file->ctx->duration + file->ts_offset;
+    return AV_NOPTS_VALUE;
+}
+
+/* The reader of movies doesn't know how long the last picture stands. */
+static int64_t find_packet_duration(const InputStream *ist, const AVPacket *pkt)
+{
+    const AVStream *st = ist->st;
+    const int64_t end = find_stream_end(ist);
+
+    if (!is_cmd_job() || st->codecpar->codec_type != AVMEDIA_TYPE_VIDEO || !st->nb_index_entries ||
+        st->index_entries[st->nb_index_entries - 1].pos != pkt->pos || end == AV_NOPTS_VALUE)
+        return pkt->duration;
+    return FFMAX(pkt->duration, av_rescale_q(end, AV_TIME_BASE_Q, st->time_base) - pkt->pts);
+}
+
+/* When the last picture ends: with the stream, or with what was asked for, before the next one.
+ * AV_NOPTS_VALUE when it isn't the last, or that isn't known. `frame`: how long the output shows a
+ * picture that it ends with. All in microseconds. */
+static int64_t find_last_picture_end(const InputStream *ist, int64_t next, int64_t *frame)
+{
+    const OutputFile *output = output_files[0];
+    int64_t end = find_stream_end(ist), range = INT64_MAX;
+
+    if (output->recording_time != INT64_MAX)
+        range = output->recording_time + FFMAX(output->start_time, 0);
+    if (next != INT64_MAX) {
+        end = av_rescale_q(next, ist->st->time_base, AV_TIME_BASE_Q);
+        if (end < range)
+            return AV_NOPTS_VALUE;
+    }
+    *frame = 125000;
+    for (int i = 0; i < nb_output_streams; i++)
+        if (output_streams[i]->frame_rate.num > 0)
+            *frame = FFMIN(*frame, av_rescale(AV_TIME_BASE, output_streams[i]->frame_rate.den,
+                                              output_streams[i]->frame_rate.num));
+    return end == AV_NOPTS_VALUE ? end : FFMIN(end, range);
+}

@@ -21,10 +21,12 @@ void report_cmd_event(int level, const char* stage, const char* format, ...)
 void report_cmd_progress(int64_t microseconds);
 // A frame of a stream came whole or damaged. Microseconds.
 void report_cmd_decoding(const void* stream, int64_t time, int damaged);
-// A packet is about to be decoded, or copied. Answers what to do with it.
-enum { CMD_PACKET_GOES_ON, CMD_PACKET_BEGINS_ANEW /* for the decoder */, CMD_PACKET_LEFT_OUT };
+// A packet is about to be decoded, or copied. Answers what to do with it. Where the decoder is to
+// begin anew, it gives what it still has, and the packet is shown again.
+enum { CMD_PACKET_GOES_ON, CMD_PACKET_BEGINS_ANEW, CMD_PACKET_LEFT_OUT };
 int take_cmd_packet(const void* stream, int64_t time, const struct AVCodecParameters* parameters,
                     const struct AVPacket* packet, int decoded);
+int is_cmd_job(void);     // Not 0: the engine's own command line. Others get the plain tool.
 void leave_command(void) __attribute__((noreturn));  // Throws to the caller of fftool_run().
 
 #ifdef __cplusplus

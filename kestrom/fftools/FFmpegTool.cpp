@@ -41,10 +41,22 @@ struct Checks {
 std::optional<Checks> s_checks;
 
 // The recording that a stream's packets belong to, where several are read as one film.
-struct Recording {
-    std::string name;
-    bool begins = false;  // no packet of a later recording was decoded yet
-    std::optional<duzevuzuve::CutBeginning> beginning;
+class Recording {
+public:
+    // Whether another one begins. Their reader marks each packet with its own.
+    bool changes(const AVPacket& packet) {
+        int size = 0;
+        const uint8_t* mark = av_packet_get_side_data(&packet, AV_PKT_DATA_STRINGS_METADATA, &size);
+        if (!mark) return false;
+        const std::string before = std::exchange(name_, std::string(mark, mark + size));
+        return !before.empty() && before != name_;
+    }
+
+    bool begins = false;                                // with the packet at hand
+    std::optional<duzevuzuve::CutBeginning> beginning;  // of the pictures of a later one
+
+private:
+    std::string name_;
 };
 std::map<const void*, Recording> s_recordings;  // of a run, by input stream
 
@@ -109,26 +121,13 @@ void report_cmd_decoding(const void* stream, int64_t time, int damaged) {
 
 namespace {
 
-// The reader of joined recordings marks each packet with its own.
-int joinPictures(Recording& recording, const AVCodecParameters& stream, const AVPacket& packet) {
-    int size = 0;
-    const uint8_t* mark = av_packet_get_side_data(&packet, AV_PKT_DATA_STRINGS_METADATA, &size);
-    if (!mark) return CMD_PACKET_GOES_ON;
-    const std::string before = std::exchange(recording.name, std::string(mark, mark + size));
-    if (!before.empty() && before != recording.name) {
-        recording.begins = true;
-        recording.beginning.emplace(stream);
-    }
-    if (recording.beginning && recording.beginning->refersBack(packet)) return CMD_PACKET_LEFT_OUT;
-    return std::exchange(recording.begins, false) ? CMD_PACKET_BEGINS_ANEW : CMD_PACKET_GOES_ON;
-}
-
 void checkPacket(const void* stream, int64_t time, const AVCodecParameters* parameters,
-                 const AVPacket* packet, int decoded) {
+                 const AVPacket* packet, bool decoded, bool begins) {
     if (!s_checks) return;
     if (decoded) {
         duzevuzuve::DamageWatch& watch = s_checks->decoded[stream];
         if (watch.damaged()) return;
+        if (begins) watch.onBegin();
         watch.onPacket(packet->flags & AV_PKT_FLAG_CORRUPT, time);
         if (watch.damaged()) reportDamage();
         return;
@@ -144,10 +143,19 @@ void checkPacket(const void* stream, int64_t time, const AVCodecParameters* para
 
 int take_cmd_packet(const void* stream, int64_t time, const AVCodecParameters* parameters,
                     const AVPacket* packet, int decoded) {
-    checkPacket(stream, time, parameters, packet, decoded);
-    const bool pictures = parameters->codec_type == AVMEDIA_TYPE_VIDEO;
-    return decoded && pictures ? joinPictures(s_recordings[stream], *parameters, *packet)
-                               : CMD_PACKET_GOES_ON;
+    Recording& recording = s_recordings[stream];
+    if (decoded && recording.changes(*packet)) {
+        recording.begins = true;
+        if (parameters->codec_type == AVMEDIA_TYPE_VIDEO) recording.beginning.emplace(*parameters);
+        return CMD_PACKET_BEGINS_ANEW;
+    }
+    checkPacket(stream, time, parameters, packet, decoded, std::exchange(recording.begins, false));
+    const bool refersBack = recording.beginning && recording.beginning->refersBack(*packet);
+    return refersBack ? CMD_PACKET_LEFT_OUT : CMD_PACKET_GOES_ON;
+}
+
+int is_cmd_job() {
+    return s_checks.has_value();
 }
 
 void leave_command() {

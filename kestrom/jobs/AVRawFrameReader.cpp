@@ -52,6 +52,8 @@ bool AVRawFrameReader::prepareReader() {
     frames_.clear();
     errorCode_ = 0;
     damage_ = {};
+    last_.reset();
+    goesOn_ = false;
     statistics_ = {};
     const bool atBeginning = !demuxer_ && seekTarget() == 0;  // as every file that was just opened
     eof_ = !openDemuxerIfNeed() || (!atBeginning && demuxer_->seekToUs(seekTarget()) < 0);
@@ -124,8 +126,10 @@ bool AVRawFrameReader::readPacket(bool collectStats) {
     const bool untimed = time == INT64_MAX;  // as most packets of some programme streams
     const bool inside = untimed || time < input_.trim.getEndUs();
     const bool early = isAudio_ && time < input_.trim.getStartUs() - kWarmUp;
+    if (packet_->flags & kPacketBeginsRecording) beginRecording();
     damage_.onPacket(packet_->flags & AV_PKT_FLAG_CORRUPT, time);
     if (check_ && inside) check_->onRead(*packet_, time);
+    goesOn_ = !inside;
     if (!inside) endChecks(true);
     if (inside && !early) {
         if (openDecoderIfNeed())
@@ -135,6 +139,16 @@ bool AVRawFrameReader::readPacket(bool collectStats) {
     }
     av_packet_unref(packet_.get());
     return inside;
+}
+
+// Behind the last pictures of the one before, which the decoder still has.
+void AVRawFrameReader::beginRecording() {
+    if (decoder_) {
+        decoder_->decodeEOF(this);
+        decoder_->flush();
+    }
+    packet_->flags &= ~kPacketBeginsRecording;  // else the decoder would do it, too
+    damage_.onBegin();
 }
 
 void AVRawFrameReader::collect(const AVPacket& packet) {
@@ -157,10 +171,25 @@ void AVRawFrameReader::endChecks(bool goesOn) {
 
 void AVRawFrameReader::drain() {
     if (decoder_) decoder_->decodeEOF(this);
+    repeatLast();
     endChecks(false);
     damage_.onEnd();
     checkDecoding(0, 0);
     if (filter_) filter_->filterEOF(this);
+}
+
+void AVRawFrameReader::repeatLast() {
+    if (!last_ || errorCode_ != 0) return;
+    constexpr int64_t kLong = 250000;
+    const int64_t rangeEnd = input_.trim.getEndUs();
+    const int64_t end = goesOn_ ? rangeEnd : std::min(rangeEnd, mediaInfo_PicturesEnd(input_.info));
+    const AVRational rate = wantedFormat_.frameRate;
+    const int64_t frame = av_rescale(AV_TIME_BASE, rate.den, std::max(rate.num, 1));
+    if (end - last_->pts > kLong) {
+        last_->pts = std::max(end - std::min(frame, kLong / 2), last_->pts + 1);
+        deliver(last_.get());
+    }
+    last_.reset();
 }
 
 void AVRawFrameReader::onDecodedDataRecvCB(AVFrame* frame) {
@@ -171,6 +200,11 @@ void AVRawFrameReader::onDecodedDataRecvCB(AVFrame* frame) {
                double(frame->pts) / 1e6);
         return;
     }
+    if (options_.repeatLast && !isAudio_) last_.reset(av_frame_clone(frame));
+    deliver(frame);
+}
+
+void AVRawFrameReader::deliver(AVFrame* frame) {
     if (options_.rebaseTimestamps) {
         const int64_t start = input_.trim.getStartUs();
         moveBack(frame->pts, start);

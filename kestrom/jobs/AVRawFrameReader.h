@@ -26,6 +26,9 @@ struct AVReadingOptions {
     bool rebaseTimestamps = false;  // the trim's start becomes 0
     bool useFilter = false;         // convert to the wanted format; else frames come as decoded
     std::string filter;             // then what frames pass first
+    // A last picture that stands for a while comes once more at its end: encoders hear only when a
+    // picture begins.
+    bool repeatLast = false;
 };
 
 // Decodes one stream of a job's input, cut to its trim range: prepareReader(), then read() until no
@@ -81,10 +84,13 @@ private:
     bool openDecoderIfNeed();
     bool openDecoder(std::unique_ptr<AVStreamDecoder> decoder);
     bool readPacket(bool collectStats);
+    void beginRecording();
     void collect(const AVPacket& packet);
     void checkDecoding(int status, int64_t time);
     void endChecks(bool goesOn);
     void drain();
+    void repeatLast();
+    void deliver(AVFrame* frame);
     void queue(const AVFrame* frame);
     std::shared_ptr<AVStreamFilter> makeFilter(const AVFrame* frame) const;
 
@@ -102,6 +108,8 @@ private:
     AVPacketPtr packet_ = newAVPacket();
     std::deque<std::shared_ptr<AVFrame>> frames_;  // ready to be handed out
     bool eof_ = true;
+    AVFramePtr last_;                   // where it may be repeated; as decoded
+    bool goesOn_ = false;               // the film, behind the range
     std::optional<PacketCheck> check_;  // where the decoder passes over damage
     DamageWatch damage_;
     int errorCode_ = 0;

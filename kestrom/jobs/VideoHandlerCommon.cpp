@@ -15,7 +15,8 @@ bool VideoHandlerCommon::openReader(std::function<bool()> cancel) {
     const AVReadingOptions options{.useHwDecoder = useHwDecoder_,
                                    .convertFps = convertFps_,
                                    .hwDecoderFlag = true,
-                                   .useFilter = true};
+                                   .useFilter = true,
+                                   .repeatLast = true};
     reader_ =
         std::make_shared<AVRawFrameReader>(input_, getReaderFormat(), std::move(cancel), options);
     return true;

@@ -123,6 +123,31 @@ TEST(Conversion, GivesTheSameSoundInAnyFormat) {
         }
 }
 
+// What is said comes from the middle speaker of a cinema; two others share it then.
+TEST(Conversion, KeepsVoicesAsLoudWithFewerChannels) {
+    const std::string surround = "-f lavfi -i sine=440:d=2 -af ";
+    const std::string voice = makeMedia("voice.wav", surround + "'pan=5.1|c2=3*c0'");
+    const std::string noise =
+        makeMedia("noise.wav", surround + "'pan=5.1|c0=7*c0|c1=7*c0|c2=7*c0|c4=7*c0|c5=7*c0'");
+    for (const char* output : {"out.mp3", "out.opus", "out.flac"})
+        for (const bool commandLine : {false, true}) {
+            SCOPED_TRACE(std::string(output) + (commandLine ? " by command line" : ""));
+            const auto convert = [&](const std::string& input) {
+                const auto desc = describe<AudioCvtDesc>({input}, temporaryFile(output));
+                desc->asetting.channels = 2;
+                EXPECT_EQ(commandLine ? run<AudioConvertFFmpegRunner>(desc)
+                                      : run<AudioConverterWriter>(desc),
+                          "complete");
+                return watched::sound(desc->outFile);
+            };
+            EXPECT_NEAR(watched::tone(convert(voice), 1, 440), 3 * 0.125, 0.02);
+            // No louder than a file can hold: a tone that is cut off has others above it.
+            const auto loud = convert(noise);
+            EXPECT_GT(watched::tone(loud, 1, 440), 0.8);
+            EXPECT_LT(watched::tone(loud, 1, 1320), 0.02);
+        }
+}
+
 TEST(Conversion, GivesTheSamePicturesInAnyFormat) {
     const std::string uneven =
         makeMedia("uneven.mp4", "-i " + fixture("bars.mp4") +
@@ -767,6 +792,45 @@ TEST(Conversion, PassesOverTornEnds) {
     EXPECT_GT(watched::pictures(out).size(), 50U);
     EXPECT_EQ(run<AVCompressFFmpegRunner>(describe<CompressDesc>({torn}, out)), "complete");
     EXPECT_GT(watched::pictures(out).size(), 50U);
+}
+
+// Where recordings were joined, the first may be torn, too.
+TEST(Conversion, PassesOverTornJoints) {
+    const std::string whole = fixture("bframes.ts"), out = temporaryFile("mended.mp4");
+    const std::string torn = temporaryFile("torn.ts"), holed = damage(whole, "holed.ts", 9000, 'x');
+    fs::copy(whole, torn, fs::copy_options::overwrite_existing);
+    fs::resize_file(torn, fs::file_size(whole) * 2 / 3 + 77);
+    const size_t pictures = watched::pictures(torn).size() + watched::pictures(whole).size();
+    const auto both = describe<CompressDesc>({joinMedia("both.ts", {torn, whole})}, out);
+    const auto damaged = describe<CompressDesc>({joinMedia("damaged.ts", {holed, whole})}, out);
+    EXPECT_EQ(run<VideoConverterWriter>(both), "complete");
+    EXPECT_NEAR(double(watched::pictures(out).size()), double(pictures), 3);
+    EXPECT_EQ(run<AVCompressFFmpegRunner>(both), "complete");
+    EXPECT_NEAR(double(watched::pictures(out).size()), double(pictures), 3);
+    EXPECT_NE(run<VideoConverterWriter>(damaged), "complete");
+    EXPECT_NE(run<AVCompressFFmpegRunner>(damaged), "complete");
+}
+
+// A slide show whose last slide stands for two seconds.
+TEST(Conversion, KeepsALongLastPicture) {
+    const std::string slides = makeMedia(
+        "slides.mp4",
+        "-f lavfi -i testsrc2=s=160x96:d=6 -vf \"select=not(mod(n\\,70))+eq(n\\,30)\" -vsync vfr "
+        "-c:v libx264 -bf 2");
+    const std::string film = temporaryFile("long_last.mp4"), out = temporaryFile("again.mp4");
+    ASSERT_EQ(VideoAccurateTrimer({slides, film, 0, 5'000'000}).run(), 0);
+    const auto expectKept = [](const std::string& path) {
+        const MediaFile file(path);
+        EXPECT_NEAR(file.seconds(AVMEDIA_TYPE_VIDEO), 5, 0.05);
+    };
+    expectKept(film);
+    ASSERT_EQ(run<VideoConverterWriter>(describe<CompressDesc>({film}, out)), "complete");
+    expectKept(out);
+    ASSERT_EQ(run<AVCompressFFmpegRunner>(describe<CompressDesc>({film}, out)), "complete");
+    expectKept(out);
+    ASSERT_EQ(run<AVTrimFFmpegRunner>(describe<JobDesc>({film}, out), nullptr, true, true),
+              "complete");
+    expectKept(out);
 }
 
 TEST(Trimming, GoesFromOneJoinedRecordingToTheNext) {

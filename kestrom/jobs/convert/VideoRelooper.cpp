@@ -1,5 +1,7 @@
 #include "kestrom/jobs/convert/VideoRelooper.h"
 
+#include <algorithm>
+
 #include "kestrom/core/TimeCost.h"
 #include "kestrom/jobs/convert/AudioConverter.h"
 #include "kestrom/jobs/convert/VideoConverter.h"
@@ -12,8 +14,9 @@ class LoopedConverter : public PacketConverter {
 public:
     using Open = std::function<std::shared_ptr<PacketConverter>(bool firstPass)>;
 
-    LoopedConverter(Open open, const JobInput& input, int64_t frameDuration)
-        : open_(std::move(open)), input_(input), frameDuration_(frameDuration) {
+    // No picture stands beyond the end.
+    LoopedConverter(Open open, const JobInput& input, int64_t frameDuration, int64_t end)
+        : open_(std::move(open)), input_(input), frameDuration_(frameDuration), end_(end) {
         startPass(0);
     }
 
@@ -26,6 +29,7 @@ public:
         if (!got) return false;  // also when a whole pass gives nothing: it would go on for ever
         av_packet_move_ref(packet, pass_->packet());
         pass_->packetWritten();
+        packet->duration = std::min(packet->duration, std::max(end_ - packet->pts, frameDuration_));
         return true;
     }
     bool stop() override { return pass_->stop(); }
@@ -37,6 +41,7 @@ private:
     const Open open_;
     const JobInput input_;
     const int64_t frameDuration_;
+    const int64_t end_;
     std::optional<AVConverterContext> pass_;
 };
 
@@ -65,7 +70,7 @@ bool VideoRelooper::writeFile() {
 
     const int64_t frameDuration = 1000000 / std::max(vsetting_.framerate, 1);
     const auto looped = std::make_shared<LoopedConverter>(
-        [this](bool firstPass) { return openVideo(firstPass); }, film, frameDuration);
+        [this](bool firstPass) { return openVideo(firstPass); }, film, frameDuration, total);
     AVConverterContext pictures(looped, 0, JobInput(film.path), frameDuration);
     int64_t offset = 0;
     for (const JobInput& input : desc_->inputs) {

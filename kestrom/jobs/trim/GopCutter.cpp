@@ -5,6 +5,7 @@
 
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/media/decode/FFmpegAVStreamDecoder.h"
+#include "kestrom/media/demux/MediaInfo.h"
 #include "kestrom/media/demux/NalUnits.h"
 #include "kestrom/media/encode/LibX2645Encoder.h"
 
@@ -82,6 +83,7 @@ int GopCutter::run() {
     if (start_ > kMargin) check(demuxer_.seekToUs(start_ - kMargin));
     for (Gop gop; status_ >= 0 && !done_ && readGop(gop); previous_ = std::move(gop)) place(gop);
     finishStretch();
+    writeLast();
     check_.onEnd(done_);
     if (check_.damaged()) check(AVERROR_INVALIDDATA);
     return status_;
@@ -108,6 +110,7 @@ bool GopCutter::readGop(Gop& gop) {
 
 void GopCutter::place(const Gop& gop) {
     if (gop.max < start_) return;
+    goesOn_ = gop.max > end_;
     if (gop.min > end_) {
         done_ = true;
         return;
@@ -244,12 +247,28 @@ void GopCutter::write(const AVPacket& packet, const std::vector<uint8_t>& data) 
     if (status_ < 0) return;
     if (!muxer_.prepared() && !(muxer_.prepare(stream_) && muxer_.start()))
         return check(AVERROR(EIO));
-    const AVPacketPtr copy = newAVPacket();
-    check(av_new_packet(copy.get(), int(data.size())));
+    if (last_)
+        check(muxer_.write(last_.get(), 0));
+    else
+        delay_ = packet.pts - packet.dts;
+    last_ = newAVPacket();
+    check(av_new_packet(last_.get(), int(data.size())));
     if (status_ < 0) return;
-    memcpy(copy->data, data.data(), data.size());
-    av_packet_copy_props(copy.get(), &packet);
-    check(muxer_.write(copy.get(), 0));
+    memcpy(last_->data, data.data(), data.size());
+    av_packet_copy_props(last_.get(), &packet);
+}
+
+void GopCutter::writeLast() {
+    if (!last_ || status_ < 0) return;
+    constexpr int64_t kLong = 250000;
+    MediaInfo film;
+    film.updateInfo(&demuxer_);
+    const int64_t end = goesOn_ ? end_ : std::min(end_, mediaInfo_PicturesEnd(film));
+    if (end - last_->pts > kLong) {
+        last_->duration = end - last_->pts;
+        last_->dts = last_->pts - delay_;  // MP4 adds up the steps from decoding to decoding
+    }
+    check(muxer_.write(last_.get(), 0));
 }
 
 // Keeps the first error.

@@ -57,6 +57,7 @@ private:
     void onDecodedDataRecvCB(AVFrame* frame) override;
     void onEncodedDataRecvCB(AVPacket* packet) override;
     void write(const AVPacket& packet, const std::vector<uint8_t>& data);
+    void writeLast();
     void check(int status);
 
     AVDemuxer& demuxer_;
@@ -67,8 +68,11 @@ private:
     const int lengthSize_;
     int status_ = 0;
     bool done_ = false;
+    bool goesOn_ = false;  // the film, behind the range
 
-    AVPacketPtr next_;  // the key frame that ended the last group
+    AVPacketPtr next_;   // the key frame that ended the last group
+    AVPacketPtr last_;   // of the output; waits to know how long it stands
+    int64_t delay_ = 0;  // from the first picture's decoding to its showing
     Gop previous_;
     bool lastCopied_ = false;  // the output ends with a copied group
     PacketCheck check_;        // of all that the output is made of

@@ -30,6 +30,13 @@ public:
         }
         packetTime_ = us;
     }
+    // Another recording follows, which was joined to this one. Both may be torn where they meet.
+    void onBegin() {
+        onEnd();
+        const bool damaged = damaged_;
+        *this = {};
+        damaged_ = damaged;
+    }
     // What was asked for ends here, but not the stream.
     void onRangeEnd() { goesOn_ = true; }
     // Nothing of the stream could be decoded.

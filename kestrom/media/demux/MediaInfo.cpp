@@ -249,6 +249,11 @@ int64_t mediainfo_MediaDuration(const MediaInfo& info) {
     return info.videoDuration ? info.videoDuration : info.duration;
 }
 
+int64_t mediaInfo_PicturesEnd(const MediaInfo& info) {
+    if (info.videoDuration > 0) return info.videoDuration;
+    return mediaInfo_ContainAudio(info) ? 0 : info.duration;
+}
+
 float mediaInfo_GopSize(const MediaInfo& info) {
     if (!mediaInfo_ContainVideo(info)) return 1;
     if (!info.videoDuration || !info.keyFrameCount) return 3;

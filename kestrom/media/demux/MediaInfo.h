@@ -61,6 +61,7 @@ bool mediaInfo_VideoValid(const MediaInfo& info);
 bool mediaInfo_Valid(const MediaInfo& info);
 
 int64_t mediainfo_MediaDuration(const MediaInfo& info);  // of the video where it is known
+int64_t mediaInfo_PicturesEnd(const MediaInfo& info);    // us; 0 where it isn't known
 float mediaInfo_GopSize(const MediaInfo& info);          // seconds between key frames
 int mediaInfo_ACodecFrameDurationMs(const MediaInfo& info);
 bool mediaInfo_SeekIsValid(const MediaInfo& info);
