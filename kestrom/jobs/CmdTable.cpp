@@ -94,6 +94,13 @@ void CmdTable::addAudioCopyOption(const MediaInfo& info, bool headersApart) {
     if (headersApart && mediaInfo_IsRawADTSAAC(info)) addPairOption("-bsf:a", "aac_adtstoasc");
 }
 
+void CmdTable::addVideoCopyOption(const MediaInfo& info, bool headersApart) {
+    addPairOption("-vcodec", "copy");
+    // The first filter repeats them only at true key frames.
+    if (!headersApart && info.videoCodecId == AV_CODEC_ID_H264)
+        addPairOption("-bsf:v", "h264_mp4toannexb,dump_extra");
+}
+
 void CmdTable::addVideoEncParaOption(VideoEncSetting& setting) {
     const auto add = [this](const char* name, int64_t value) {
         addPairOption(name, std::to_string(value));

@@ -31,6 +31,8 @@ public:
     void addCodecBitrateOption(int64_t bitRate, bool audio);
     // The sound as it is. Most containers keep AAC's headers apart from its packets.
     void addAudioCopyOption(const MediaInfo& info, bool headersApart = true);
+    // The pictures as they are. Where headers lie among the packets, a film can be cut at any.
+    void addVideoCopyOption(const MediaInfo& info, bool headersApart);
     // HEVC has one profile here; the caller's setting then names it.
     void addVideoEncParaOption(VideoEncSetting& setting);
     void addOriention(VideoOrientation orientation);

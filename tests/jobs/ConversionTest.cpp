@@ -833,6 +833,16 @@ TEST(Conversion, KeepsALongLastPicture) {
     expectKept(out);
 }
 
+// The headers lie among the pictures of a transport stream. Here the cut is at a key frame that had
+// none in front of it.
+TEST(Trimming, LeavesTransportStreamsTheirHeaders) {
+    const auto desc =
+        describe<JobDesc>({fixture("open_gop_h264.mp4")}, temporaryFile("cut_open.ts"));
+    desc->inputs[0].trim = {1'500'000, 4'000'000};
+    ASSERT_EQ(run<AVTrimFFmpegRunner>(desc, nullptr, true, true), "complete");
+    EXPECT_GT(watched::pictures(desc->outFile).size(), 60U);
+}
+
 TEST(Trimming, GoesFromOneJoinedRecordingToTheNext) {
     const auto desc = describe<JobDesc>({fixture("joined.ts")}, temporaryFile("middle.mp4"));
     desc->inputs[0].trim = {1000000, 4000000};

@@ -164,7 +164,7 @@ void AVTrimFFmpegRunner::addVideo(CmdTable& table, JobInput& input, VideoFormatI
         // Copied sound begins at the cut, too, and not at the key frame before it.
         table.addPairOption("-copypriorss:a", "0");
     } else {
-        table.addPairOption("-vcodec", "copy");
+        table.addVideoCopyOption(info, keepsHeadersApart(format));
         if (const char* repeater = getHeaderRepeater(info.videoCodecId); joins_ && repeater)
             table.addPairOption("-bsf:v", repeater);
         table.addOriention(VideoOrientation(info.rotation));

@@ -111,7 +111,7 @@ void AVMuxTaskDescriptor::addVideoEncodeCmd(CmdTable& table, const Stream& strea
         addClockCmdTable(table, format);
         addVideoEncCmdTable(table, playedVideo(), format, getVideoSetting());
     } else {
-        table.addPairOption("-vcodec", "copy");
+        table.addVideoCopyOption(video->getInfo(), keepsHeadersApart(format));
         table.addOriention(VideoOrientation(video->getInfo().rotation));
     }
 }
