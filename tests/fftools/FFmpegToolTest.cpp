@@ -127,6 +127,8 @@ TEST_F(FFmpegTool, ReportsWhatFailed) {
         {numbers + "-ss 9 -to 5 -vn " + path("late.wav"),
          {"para_check:-to value smaller than -ss, invalid -to"}},
         {numbers + "-vf nothing " + out, {"transcode" + stopped}},
+        {numbers + "-t 1 -vn -c:a aac " + path("out.webm"),
+         {"init_output_stream:Invalid argument", "transcode:Invalid argument"}},
         {numbers + "-t 1 -vn -f s16le /dev/full", {"transcode:No space left on device"}},
         {"-version", {}},
     };
