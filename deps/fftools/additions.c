@@ -198,14 +198,16 @@ static int64_t find_stream_end(const InputStream *ist)
     return AV_NOPTS_VALUE;
 }
 
-/* The reader of movies doesn't know how long the last picture stands. */
+/* The reader of movies, whose index is complete, doesn't know how long the last picture stands. */
 static int64_t find_packet_duration(const InputStream *ist, const AVPacket *pkt)
 {
     const AVStream *st = ist->st;
     const int64_t end = find_stream_end(ist);
+    const int entries = st->nb_index_entries;
 
-    if (!is_cmd_job() || st->codecpar->codec_type != AVMEDIA_TYPE_VIDEO || !st->nb_index_entries ||
-        st->index_entries[st->nb_index_entries - 1].pos != pkt->pos || end == AV_NOPTS_VALUE)
+    if (!is_cmd_job() || st->codecpar->codec_type != AVMEDIA_TYPE_VIDEO || !entries ||
+        entries != st->nb_frames || st->index_entries[entries - 1].pos != pkt->pos ||
+        end == AV_NOPTS_VALUE)
         return pkt->duration;
     return FFMAX(pkt->duration, av_rescale_q(end, AV_TIME_BASE_Q, st->time_base) - pkt->pts);
 }

@@ -16,7 +16,7 @@ bool VideoHandlerCommon::openReader(std::function<bool()> cancel) {
                                    .convertFps = convertFps_,
                                    .hwDecoderFlag = true,
                                    .useFilter = true,
-                                   .repeatLast = true};
+                                   .repeatLast = repeatLast_};
     reader_ =
         std::make_shared<AVRawFrameReader>(input_, getReaderFormat(), std::move(cancel), options);
     return true;

@@ -28,6 +28,7 @@ protected:
 
     JobInput input_;
     bool convertFps_ = true;
+    bool repeatLast_ = true;  // see AVReadingOptions
     int minFps_ = 30;
     int maxFps_ = 60;
     int maxWidth_ = 1920;  // an area, whatever its shape; 0 for no limit

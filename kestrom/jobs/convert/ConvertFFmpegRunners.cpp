@@ -139,6 +139,8 @@ std::string makeGif(CompressDesc& desc, CmdTable& table) {
                                    getFFmpegImageRotateDesc(nullptr, orientation));
     table.addVideoFormatOption(setting.width, setting.height, setting.framerate, AV_PIX_FMT_NONE);
     table.addPairOption("-f", "gif");
+    // In hundredths of a second. Else the last picture stands as long as the one before.
+    table.addPairOption("-final_delay", std::to_string(100 / setting.framerate));
     table.addSingleOption("-an");
     table.addOutFileOption(desc.outFile);
     return {};

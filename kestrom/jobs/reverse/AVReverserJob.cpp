@@ -19,6 +19,7 @@ AVReverserJob::AVReverserJob(const JobInput& input, const AVTimeRange& range,
       waiting_(std::filesystem::path(outputPath).parent_path().string(), shared.room),
       next_(waiting_.folder(), shared.room) {
     convertFps_ = false;  // see readFrame()
+    repeatLast_ = false;  // it comes first here, and stands until the next one
 }
 
 std::string AVReverserJob::run() {
