@@ -135,6 +135,9 @@ std::string AVClipItem::addAudioInput(CmdTable& table) {
                          true);
     std::string filters = kSteadySoundFilter;
     if (lead > 0) filters += vformat2string(",atrim=%.3f,asetpts=PTS-STARTPTS", seconds(lead));
+    if (const std::string mix = getDownmixFilter(info_.channels, AudioOutputPropCtrl::channels);
+        !mix.empty())
+        filters += "," + mix;
     return filters + "," + getAudioFilterString();
 }
 
