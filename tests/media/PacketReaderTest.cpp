@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <memory>
 #include <random>
 #include <vector>
@@ -8,6 +9,7 @@
 #include "kestrom/media/clip/AVDependPacketReader.h"
 #include "kestrom/media/clip/AVIndependPacketReader.h"
 #include "tests/support/Fixtures.h"
+#include "tests/support/TemporaryFile.h"
 
 using namespace duzevuzuve;
 
@@ -64,6 +66,23 @@ TYPED_TEST(PacketReader, ClipTimesOfATrimmedDoubledLoopingClip) {
         EXPECT_EQ(info.getAvailStartRawPts(0), 10000000 + target % 4000000 * 2);
         EXPECT_GE(packets.back().wraps, 2);
     }
+}
+
+// Clips of one file share what it tells, until another file takes its place.
+TYPED_TEST(PacketReader, LooksIntoAFileThatHasChanged) {
+    const std::string path = temporaryFile("changing.mp4");
+    const auto play = [&](const char* film) {
+        std::filesystem::copy(fixture(film), path + ".new");
+        std::filesystem::rename(path + ".new", path);
+        return TypeParam(path, kDemuxBoth, {}).getSourceRawAttribute();
+    };
+    const TypeParam first(fixture("bars.mp4"), kDemuxBoth, {});
+    const int64_t duration = play("bars.mp4").duration;
+    EXPECT_EQ(duration, first.getSourceRawAttribute().duration);
+    const TypeParam kept(path, kDemuxBoth, {});
+    EXPECT_NE(play("red.mp4").duration, duration);
+    std::filesystem::remove(path);
+    EXPECT_FALSE(TypeParam(path, kDemuxBoth, {}).getSourceRawAttribute().hasVideo);
 }
 
 TYPED_TEST(PacketReader, EndsWhereTheClipEnds) {

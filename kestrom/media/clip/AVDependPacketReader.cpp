@@ -10,7 +10,8 @@ namespace duzevuzuve {
 AVDependPacketReader::AVDependPacketReader(const std::string& path, DemuxMode mode,
                                            const SourceSettingAttribute& settings)
     : AVPacketReader(path, mode, settings), demuxer_(AVDemuxer::createDemuxer(path)) {
-    initMediaInfo(demuxer_->prepare(mode) < 0 ? nullptr : demuxer_.get());
+    const bool opened = demuxer_->prepare(mode) >= 0;
+    initMediaInfo(opened ? std::make_shared<const SourceFacts>(*demuxer_) : nullptr);
 }
 
 bool AVDependPacketReader::readPacket(AVMediaType media, AVPacketWithMetadata& packet,

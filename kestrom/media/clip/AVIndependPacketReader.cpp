@@ -11,12 +11,11 @@ namespace duzevuzuve {
 AVIndependPacketReader::AVIndependPacketReader(const std::string& path, DemuxMode mode,
                                                const SourceSettingAttribute& settings)
     : AVPacketReader(path, mode, settings) {
-    const auto demuxer = AVDemuxer::createDemuxer(path_);
-    const bool opened = demuxer->prepare(mode_) >= 0;
-    if (!opened)
+    const auto facts = SourceFacts::find(path_, mode_);
+    if (!facts)
         openError_ =
             describeUnreadableFile(path_, "this is no film and no sound, or it is damaged");
-    initMediaInfo(opened ? demuxer.get() : nullptr);
+    initMediaInfo(facts);
 }
 
 // Null when the file is gone by now: the stream breaks off there.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <utility>
 
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/core/SizeUtils.h"
@@ -16,15 +17,11 @@ AVPacketReader::AVPacketReader(const std::string& path, DemuxMode mode,
     context_.set(settings);
 }
 
-void AVPacketReader::initMediaInfo(const AVDemuxer* demuxer) {
-    if (demuxer) {
-        duration_ = demuxer->duration();
-        for (const AVMediaType media : {AVMEDIA_TYPE_AUDIO, AVMEDIA_TYPE_VIDEO}) {
-            const bool audio = media == AVMEDIA_TYPE_AUDIO;
-            if (demuxer->hasStream(audio)) {
-                demuxer->getAVStreamParameters(streams_[media].params, audio);
-            }
-        }
+void AVPacketReader::initMediaInfo(std::shared_ptr<const SourceFacts> facts) {
+    facts_ = std::move(facts);
+    if (facts_) {
+        duration_ = facts_->duration;
+        for (const auto& [media, params] : facts_->streams) streams_[media].params = params;
     }
     setSettingAttr(context_.get());
 }

@@ -11,6 +11,7 @@
 #include "kestrom/core/AVStreamParameters.h"
 #include "kestrom/media/clip/AVPacketPtsInfo.h"
 #include "kestrom/media/clip/AVPacketWithMetadata.h"
+#include "kestrom/media/clip/SourceFacts.h"
 #include "kestrom/media/clip/SourceSettingApplyer.h"
 #include "kestrom/media/demux/AVDemuxer.h"
 #include "kestrom/media/demux/PictureRefresh.h"
@@ -77,7 +78,7 @@ protected:
     AVPacketReader(const std::string& path, DemuxMode mode, const SourceSettingAttribute& settings);
 
     // With null the file couldn't be opened: no streams, no length.
-    void initMediaInfo(const AVDemuxer* demuxer);
+    void initMediaInfo(std::shared_ptr<const SourceFacts> facts);
 
     // Bring a decode thread's copy up to date: the settings first. After a true answer the demuxer
     // must go to the new place, and the stream begins anew.
@@ -100,10 +101,11 @@ private:
     AVSourceSettingContext getContext() const;
 
     mutable std::shared_mutex settingLock_;
-    AVSourceSettingContext context_;         // under the lock
-    std::atomic<int> settingGeneration_{0};  // grows under the lock
-    int64_t duration_ = 0;                   // us
-    std::map<AVMediaType, Stream> streams_;  // fixed once the file is open
+    AVSourceSettingContext context_;            // under the lock
+    std::atomic<int> settingGeneration_{0};     // grows under the lock
+    int64_t duration_ = 0;                      // us
+    std::map<AVMediaType, Stream> streams_;     // fixed once the file is open
+    std::shared_ptr<const SourceFacts> facts_;  // kept for other clips of the file
 };
 
 }  // namespace duzevuzuve
