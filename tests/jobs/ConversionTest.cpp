@@ -530,6 +530,7 @@ TEST(Conversion, TakesWhatEveryPlayerTakes) {
         {"joined film.ogg", {fixture("film.ogg"), fixture("film.ogg")}},
         {"joined songs.ogg", {fixture("song.ogg"), finer}},
         {"joined.mp3", {fixture("film.mp3"), fixture("cover.mp3"), fixture("film.mp3")}},
+        {"cut.flac", {makeMedia("c.flac", "-i " + fixture("sound.flac") + " -t 1 -c copy")}},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.name);
@@ -580,6 +581,7 @@ TEST(Copying, EndsAtDamageInTheMiddle) {
         {fixture("film.mp3"), 1000, 'x'},
         {music, 1000},
         {music, 70000},  // longer than any page
+        {makeMedia("music.wv", "-i " + fixture("sound.flac")), 70000},
     };
     for (const auto& [input, size, with] : cases) {
         SCOPED_TRACE(input + ", " + std::to_string(size) + " bytes");

@@ -95,16 +95,56 @@ TEST(PacketCheck, FindsNoiseInsideAPicture) {
     }
 }
 
-TEST(PacketCheck, HeedsTheChecksumsOfSounds) {
-    for (const std::string name : {"sum.flac", "sum.ac3", "sum.eac3", "sum.wv", "sum.tta"}) {
+TEST(PacketCheck, FindsNoiseInsideASound) {
+    const struct {
+        const char* name;
+        bool hasChecksum;
+        const char* settings = "";
+    } sounds[] = {
+        {"sum.flac", true},
+        {"sum.ac3", true},
+        {"sum.eac3", true},
+        {"sum.wv", true},
+        {"sum.tta", true},
+        {"sound.mp2", false, "-b:a 128k"},
+        {"sound.m4a", false},
+        {"alac.m4a", false, "-c:a alac"},
+        {"vorbis.mka", false, "-c:a libvorbis"},
+    };
+    for (const auto& [name, hasChecksum, settings] : sounds) {
         SCOPED_TRACE(name);
-        const std::string path = makeMedia(name, "-f lavfi -i anoisesrc=a=0.2:c=pink:d=5");
-        for (const int damaged : {kNone, 2}) {
-            const auto flipBits = [&](AVPacket& packet, int i) {
-                if (i == damaged) packet.data[packet.size / 2] ^= 0x55;
-            };
-            EXPECT_EQ(findsDamage(path, true, flipBits), damaged != kNone);
-        }
+        const std::string path = makeMedia(
+            name, std::string("-f lavfi -i anoisesrc=a=0.2:c=pink:seed=1:d=8 ") + settings);
+        const auto addNoise = [&](AVPacket& packet, int i) {
+            if (i < 3 || i > (hasChecksum ? 3 : 6)) return;
+            std::mt19937 noise(i);
+            for (int k = 0; k < (hasChecksum ? 1 : packet.size / 3); ++k)
+                packet.data[packet.size / 2 + k] ^= 1 + noise() % 255;
+        };
+        EXPECT_FALSE(findsDamage(path, true, [](AVPacket&, int) {}));
+        EXPECT_TRUE(findsDamage(path, true, addNoise));
+    }
+}
+
+TEST(PacketCheck, PassesOddSongs) {
+    const std::string beats =
+        "-f lavfi -i \"aevalsrc='random(0)*lt(mod(t,0.5),0.1)+0.2*sin(2000*t)':d=6:s=44100\"";
+    const std::string song = makeMedia("song.mp3", beats + " -b:a 64k");
+    // Its first frames lack what they share with those before.
+    const std::string piece =
+        makeMedia("piece.mp3", "-ss 2 -i " + song + " -c copy -write_xing 0 -id3v2_version 0");
+    const std::string zeros = temporaryFile("zeros");
+    std::ofstream(zeros) << std::string(3000, '\0');
+    const std::string pauses =
+        makeMedia("pauses.amr", "-f lavfi -i \"aevalsrc='sin(3000*t)*lt(t,1)':d=4:s=8000\" -dtx 1");
+    const std::string lossless = makeMedia("song.wv", beats);
+    for (const std::string& path : {
+             joinMedia("pieces.mp3", {piece, piece, song, zeros, song}),
+             joinMedia("songs.wv", {lossless, lossless}),
+             pauses,
+         }) {
+        SCOPED_TRACE(path);
+        EXPECT_FALSE(findsDamage(path, true, [](AVPacket&, int) {}));
     }
 }
 

@@ -10,6 +10,10 @@
 #include "kestrom/media/demux/PictureRefresh.h"
 #include "kestrom/media/demux/VideoStreamGeometry.h"
 
+extern "C" {
+#include <libavutil/crc.h>
+}
+
 namespace {
 
 using Times = ContainerHabits::Times;
@@ -17,6 +21,13 @@ using Times = ContainerHabits::Times;
 // Encoders put a little padding before the sound. Where the sound gets no farther ahead of the
 // picture than this, the film begins with its first picture.
 constexpr int64_t kPaddingUs = 50000;
+
+// A song that was cut from a longer one ends with such a packet, though its header may still tell
+// of the longer one. A download that broke off ends anywhere.
+bool isWholeFlac(const AVPacket& packet, const AVStream& stream) {
+    return stream.codecpar->codec_id == AV_CODEC_ID_FLAC &&
+           av_crc(av_crc_get_table(AV_CRC_16_ANSI), 0, packet.data, size_t(packet.size)) == 0;
+}
 
 }  // namespace
 
@@ -366,6 +377,7 @@ bool AVStreamDemuxer::reachesEnd(int64_t expected) {
     const bool uneven = !whole && habits_.times == Times::kOfAll;
     constexpr int64_t kStep = 500000;
     bool found = false;  // some containers lead to no place behind the last picture
+    bool wasCut = false;
     for (int64_t back = 0; back < expected; back += std::max(back, kStep)) {
         if (seekFile(expected - back) < 0) continue;
         for (const AVPacketPtr packet = newAVPacket();
@@ -373,10 +385,11 @@ bool AVStreamDemuxer::reachesEnd(int64_t expected) {
              av_packet_unref(packet.get())) {
             adjustPacketTs(packet.get(), context_->streams[packet->stream_index]);
             found = true;
+            wasCut = isWholeFlac(*packet, *context_->streams[packet->stream_index]);
         }
         if (reached_ >= expected || (found && (!uneven || longestStep_ > 0))) break;
     }
-    return !found || reached_ >= expected - (uneven ? longestStep_ : stand);
+    return wasCut || !found || reached_ >= expected - (uneven ? longestStep_ : stand);
 }
 
 // Whether the file goes on there with a gap, which its reader marks on whatever comes next.
