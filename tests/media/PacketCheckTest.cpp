@@ -106,6 +106,7 @@ TEST(PacketCheck, FindsNoiseInsideASound) {
         {"sum.eac3", true},
         {"sum.wv", true},
         {"sum.tta", true},
+        {"sum.mka", true, "-c:a truehd -strict -2"},
         {"sound.mp2", false, "-b:a 128k"},
         {"sound.m4a", false},
         {"alac.m4a", false, "-c:a alac"},
