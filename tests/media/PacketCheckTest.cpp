@@ -86,6 +86,17 @@ TEST(PacketCheck, FindsNoiseInsideAPicture) {
         {"vp9.webm", "-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -b:v 1M"},
         {"mjpeg.mov", "-c:v mjpeg -q:v 3"},
         {"prores.mov", "-c:v prores_ks"},
+        {"dnxhd.mov", "-c:v dnxhd -profile:v dnxhr_lb -pix_fmt yuv422p -s 256x144"},
+        {"dv.avi", "-c:v dvvideo -pix_fmt yuv420p -s 720x576 -r 25"},
+        {"huffyuv.avi", "-c:v huffyuv -pix_fmt yuv422p"},
+        {"ffv1.mkv", "-c:v ffv1 -level 3"},
+        {"old_ffv1.avi", "-c:v ffv1 -level 1"},
+        {"png.mov", "-c:v png"},
+        {"utvideo.avi", "-c:v utvideo"},
+        {"jpeg2000.mkv", "-c:v jpeg2000"},
+        {"animation.mov", "-c:v qtrle"},
+        {"msmpeg4.avi", "-c:v msmpeg4 -q:v 3"},
+        {"wmv2.wmv", "-c:v wmv2 -q:v 3"},
     };
     for (const auto& [name, settings] : films) {
         SCOPED_TRACE(name);
@@ -175,6 +186,8 @@ TEST(PacketCheck, PassesOddFilms) {
              film("open_hevc.ts", x265 + "open-gop=1:keyint=10:bframes=4:b-adapt=0"),
              film("qpel.avi", "-c:v mpeg4 -bf 2 -flags +qpel+mv4+ilme+ildct"),
              film("parts.mp4", "-c:v mpeg4 -data_partitioning 1 -ps 300"),
+             film("remains.mov",  // of other pictures, between its rows
+                  "-c:v dnxhd -profile:v dnxhr_444 -pix_fmt yuv444p10 -s 256x144"),
          }) {
         SCOPED_TRACE(path);
         EXPECT_FALSE(findsDamage(path, kNone));
