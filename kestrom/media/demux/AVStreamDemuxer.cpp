@@ -205,7 +205,6 @@ void AVStreamDemuxer::flush() {
     audioCache_.clear();
     videoCache_.clear();
     latestShown_.clear();
-    lastShown_ = AV_NOPTS_VALUE;
     readTo_ = AV_NOPTS_VALUE;
 }
 
@@ -261,6 +260,7 @@ bool AVStreamDemuxer::isNear(int64_t us) const {
 }
 
 int AVStreamDemuxer::seekFile(int64_t us) {
+    lastShown_ = AV_NOPTS_VALUE;
     if (us == 0 && habits_.needsPlaceOfStart)
         return avformat_seek_file(context_, -1, 0, 0, 0, AVSEEK_FLAG_BYTE);
     int64_t target = 0;
@@ -366,15 +366,10 @@ int64_t AVStreamDemuxer::findBreak() {
     return at;
 }
 
-// Whether all that the film's length promises is there. One stream may be shorter than the others,
-// and the last picture may stand for a while.
+// Whether all that the film's length promises is there.
 bool AVStreamDemuxer::reachesEnd(int64_t expected) {
     if (habits_.times == Times::kOfPictures) return true;  // its length is that of its last packets
-    constexpr int64_t kLongestStand = 3600 * int64_t{AV_TIME_BASE};  // some headers are wrong
-    const std::optional<bool> whole = isWholeFile(sourcePath_, part_);
-    const int64_t stand = whole == true ? kLongestStand : 0;
-    if (reached_ >= expected - stand) return true;
-    const bool uneven = !whole && habits_.times == Times::kOfAll;
+    // One stream may be shorter than the others: do those reach the end?
     constexpr int64_t kStep = 500000;
     bool found = false;  // some containers lead to no place behind the last picture
     bool wasCut = false;
@@ -387,9 +382,15 @@ bool AVStreamDemuxer::reachesEnd(int64_t expected) {
             found = true;
             wasCut = isWholeFlac(*packet, *context_->streams[packet->stream_index]);
         }
-        if (reached_ >= expected || (found && (!uneven || longestStep_ > 0))) break;
+        if (reached_ >= expected || (found && (longestStep_ > 0 || !video_))) break;
     }
-    return wasCut || !found || reached_ >= expected - (uneven ? longestStep_ : stand);
+    if (wasCut || !found || reached_ >= expected) return true;
+
+    // The last picture may stand for a while.
+    constexpr int64_t kLongestStand = 3600 * int64_t{AV_TIME_BASE};  // some headers are wrong
+    const std::optional<bool> whole = isWholeFile(sourcePath_, part_);
+    const int64_t usual = habits_.times == Times::kOfAll ? longestStep_ : 0;
+    return reached_ >= expected - (!whole ? usual : *whole ? kLongestStand : 0);
 }
 
 // Whether the file goes on there with a gap, which its reader marks on whatever comes next.
