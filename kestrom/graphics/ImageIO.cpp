@@ -4,6 +4,7 @@
 #include <libyuv.h>
 
 #include <algorithm>
+#include <cstring>
 
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/core/PathUtils.h"
@@ -63,11 +64,33 @@ int reducedSide(int side, int sampleSize) {
     return std::max((reduced + kSideMultiple - 1) / kSideMultiple * kSideMultiple, kSideMultiple);
 }
 
+// Where libyuv blends columns, it gives them 127 of 128 parts: all values come out 1 or 2 too low,
+// and opaque pictures not quite opaque. It blends none in a reduction by a whole number.
+bool losesLight(const platform::Image& image, int width, int height) {
+    const bool isWhole = image.width % width == 0 && image.height % height == 0;
+    return image.width > 1 && image.width != width && !isWhole;
+}
+
+void bringBackLight(uint8_t* row, int bytes) {
+    constexpr uint64_t kOnes = 0x0101010101010101, kLow = 0x7f * kOnes;
+    for (int i = 0; i < bytes; i += 8) {  // eight values at a time
+        uint64_t values;
+        std::memcpy(&values, row + i, 8);
+        const uint64_t aboveHalf = values >> 7 & kOnes;
+        const uint64_t aboveZero = (((values & kLow) + kLow) | values) >> 7 & kOnes;
+        values += aboveHalf + aboveZero;
+        std::memcpy(row + i, &values, 8);
+    }
+}
+
 bool scaleToFrame(AVFrame* frame, const platform::Image& image, int width, int height) {
     av_frame_unref(frame);
     if (avframe_get_video_buffer(frame, width, height, AV_PIX_FMT_RGBA) < 0) return false;
     libyuv::ARGBScale(image.rgba.data(), image.width * 4, image.width, image.height, frame->data[0],
                       frame->linesize[0], width, height, libyuv::kFilterBox);
+    if (losesLight(image, width, height))
+        for (int y = 0; y < height; ++y)
+            bringBackLight(frame->data[0] + ptrdiff_t{frame->linesize[0]} * y, width * 4);
     av_dict_set(&frame->metadata, "premultiplied", "1", 0);
     return true;
 }

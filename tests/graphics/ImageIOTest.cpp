@@ -1,5 +1,6 @@
 #include "kestrom/graphics/ImageIO.h"
 
+#include <algorithm>
 #include <filesystem>
 
 #include "kestrom/core/AVPtr.h"
@@ -33,6 +34,8 @@ TEST(ImageIO, DecodesNearTheSizeThatIsNeeded) {
         EXPECT_EQ(frame->height, c.height) << c.path << " " << c.sampleSize;
         EXPECT_EQ(frame->format, AV_PIX_FMT_RGBA);
         EXPECT_TRUE(av_dict_get(frame->metadata, "premultiplied", nullptr, 0));
+        const uint8_t* pixels = frame->data[0];
+        EXPECT_EQ(*std::min_element(pixels, pixels + c.width * 4), 255) << "no longer white";
     }
 
     platform::Bundle::main().setFolder(folder);
