@@ -328,3 +328,17 @@ TEST(Reading, TakesALongLastPictureForWhole) {
             EXPECT_LT(demuxer->findBreak(), 0);
         }
 }
+
+// Its header tells a wrong bit rate, by which a jump would count.
+TEST(Reading, NoticesWhereSoundInBlocksBreaksOff) {
+    const std::string whole = makeMedia("blocks.wav", "-f lavfi -i sine=d=20 -c:a adpcm_ms");
+    const std::string content = contentOf(whole);
+    const std::string torn =
+        writeFile(temporaryFile("torn.wav"), content.substr(0, content.size() * 4 / 5));
+    for (const std::string& path : {whole, torn}) {
+        SCOPED_TRACE(path);
+        const auto demuxer = AVDemuxer::createDemuxer(path);
+        ASSERT_EQ(demuxer->prepare(kDemuxAudio), 0);
+        EXPECT_EQ(demuxer->findBreak() < 0, path == whole);
+    }
+}
