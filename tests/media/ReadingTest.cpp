@@ -315,6 +315,7 @@ TEST(Reading, TakesALongLastPictureForWhole) {
     const std::string song = "-f lavfi -i testsrc2=s=160x96:d=0.04 -f lavfi -i sine=d=20 ";
     for (const std::string& path : {
              makeMedia("slides.wmv", slides + "-c:v wmv2"),
+             makeMedia("slides.avi", slides + "-c:v mpeg4"),
              makeMedia("slides.flv", slides + "-c:v libx264"),
              makeMedia("short_song.ts", slides + "-f lavfi -i sine=d=20 -c:v libx264"),
              makeMedia("one_picture.flv", song + "-c:v libx264"),
@@ -329,16 +330,31 @@ TEST(Reading, TakesALongLastPictureForWhole) {
         }
 }
 
-// Its header tells a wrong bit rate, by which a jump would count.
-TEST(Reading, NoticesWhereSoundInBlocksBreaksOff) {
-    const std::string whole = makeMedia("blocks.wav", "-f lavfi -i sine=d=20 -c:a adpcm_ms");
-    const std::string content = contentOf(whole);
-    const std::string torn =
-        writeFile(temporaryFile("torn.wav"), content.substr(0, content.size() * 4 / 5));
-    for (const std::string& path : {whole, torn}) {
-        SCOPED_TRACE(path);
-        const auto demuxer = AVDemuxer::createDemuxer(path);
-        ASSERT_EQ(demuxer->prepare(kDemuxAudio), 0);
-        EXPECT_EQ(demuxer->findBreak() < 0, path == whole);
+// Readers of such files tell the length of what is left, or a wrong one. A recording whose header
+// was never finished may end anywhere.
+TEST(Reading, TellsDownloadsThatBrokeOffFromRecordings) {
+    const std::string film = "-f lavfi -i testsrc2=s=160x96:d=20 -f lavfi -i sine=d=20 ";
+    const struct {
+        std::string whole;
+        bool recorded = false;
+    } cases[] = {
+        {makeMedia("blocks.wav", "-f lavfi -i sine=d=20 -c:a adpcm_ms")},
+        {makeMedia("download.avi", film)},
+        {makeMedia("download.wmv", film + "-c:v wmv2 -c:a wmav2")},
+        {makeMedia("recorded.avi", film + "-seekable 0"), true},
+        {makeMedia("recorded.wmv", film + "-c:v wmv2 -c:a wmav2 -seekable 0"), true},
+    };
+    for (const auto& each : cases) {
+        const std::string content = contentOf(each.whole);
+        const std::string torn =
+            writeFile(temporaryFile("torn" + each.whole.substr(each.whole.size() - 4)),
+                      content.substr(0, content.size() * 4 / 5));
+        for (const std::string& path : {each.whole, torn}) {
+            SCOPED_TRACE(each.whole + " " + path);
+            const auto demuxer = AVDemuxer::createDemuxer(path);
+            ASSERT_EQ(demuxer->prepare(kDemuxBoth), 0);
+            EXPECT_LT(demuxer->duration(), 21000000);
+            EXPECT_EQ(demuxer->findBreak() < 0, path == each.whole || each.recorded);
+        }
     }
 }

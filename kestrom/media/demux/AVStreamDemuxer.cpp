@@ -138,8 +138,11 @@ int64_t AVStreamDemuxer::findDuration() {
     if (habits_.times == Times::kOfNone) return 0;
     const bool guessed = context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE &&
                          !habits_.countsPictures;
-    // An FLV says 0 until its recording ends.
-    if (context_->duration <= 0 || guessed) {
+    // An FLV says 0 until its recording ends, an AVI may say a billion pictures.
+    const bool unfinished = habits_.times == Times::kOfDecoding && video_ &&
+                            video_->nb_index_entries < video_->nb_frames &&
+                            !isWholeFile(sourcePath_, part_);
+    if (context_->duration <= 0 || guessed || unfinished) {
         const int64_t end = findMediaEnd(sourcePath_, part_);
         return end == AV_NOPTS_VALUE ? 0 : end - start_;
     }
@@ -348,9 +351,11 @@ int64_t AVStreamDemuxer::findBreak() {
     // The last picture of a slow film may have no length of its own.
     const AVRational rate = video_ ? video_->avg_frame_rate : AVRational{};
     const int64_t frame = rate.num > 0 ? av_rescale(AV_TIME_BASE, rate.den, rate.num) : 0;
+    const int64_t lost = habits_.forgetsLostEnd ? findLostLength(sourcePath_, part_) : 0;
+    const int64_t length = std::max(duration_, lost);
     // Headers promise a little too much.
-    const int64_t tolerated = std::clamp<int64_t>(duration_ / 4, AV_TIME_BASE / 10, AV_TIME_BASE);
-    const int64_t expected = duration_ - tolerated - frame;
+    const int64_t tolerated = std::clamp<int64_t>(length / 4, AV_TIME_BASE / 10, AV_TIME_BASE);
+    const int64_t expected = length - tolerated - frame;
     if (!context_ || reached_ >= expected || lacksOnlyFragment()) return -1;
     if (failed_) return reached_;
     if (habits_.times == Times::kOfSome) return -1;  // its length is that of its last packets
@@ -360,8 +365,7 @@ int64_t AVStreamDemuxer::findBreak() {
     flush();
     // Where nothing was read yet, a gap may be no more than a torn end.
     const int64_t end = reached_;
-    const bool lost = end > 0 && isLostBehind(end);
-    const int64_t at = lost ? end : reachesEnd(expected) ? -1 : reached_;
+    const int64_t at = end > 0 && isLostBehind(end) ? end : reachesEnd(expected) ? -1 : reached_;
     changeDemuxMode();
     return at;
 }

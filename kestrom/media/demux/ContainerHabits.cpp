@@ -11,7 +11,8 @@ namespace {
 using Times = ContainerHabits::Times;
 
 constexpr ContainerHabits kHabits[] = {
-    {.name = "avi", .times = Times::kOfDecoding},
+    {.name = "asf", .forgetsLostEnd = true},
+    {.name = "avi", .times = Times::kOfDecoding, .forgetsLostEnd = true},
     {.name = "dv", .countsPictures = true},
     {.name = "h264", .times = Times::kOfNone},
     {.name = "hevc", .times = Times::kOfNone},

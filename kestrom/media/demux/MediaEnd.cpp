@@ -4,6 +4,7 @@
 #include <bit>
 #include <cmath>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "kestrom/core/AVPtr.h"
@@ -171,16 +172,32 @@ Box skipMovieBox(AVIOContext* io, int64_t& place) {
     int64_t size = avio_rb32(io);
     const uint32_t type = avio_rb32(io);
     if (size == 1) size = int64_t(avio_rb64(io));
-    place += size;
+    place = av_sat_add64(place, size);
     if (size == 0 || type == MKBETAG('m', 'o', 'o', 'f')) return Box::kOpen;
     return size >= 8 ? Box::kWhole : Box::kNone;
 }
 
+// The first halves of their names.
+constexpr uint64_t kAsfProperties = 0x11CFA9478CABDCA1, kAsfPackets = 0x11CF668E75B22636;
+
 Box skipAsfObject(AVIOContext* io, int64_t& place) {
-    avio_skip(io, 16);
+    constexpr int64_t kNoPackets = 50;  // says a film that is still recorded
+    const uint64_t name = avio_rl64(io);
+    avio_skip(io, 8);
     const auto size = int64_t(avio_rl64(io));
-    place += size;
+    place = av_sat_add64(place, size);
+    if (name == kAsfPackets && size <= kNoPackets) return Box::kOpen;
     return size >= 24 ? Box::kWhole : Box::kNone;
+}
+
+// Goes into the one or more parts of a film.
+Box skipAviChunk(AVIOContext* io, int64_t& place) {
+    const uint32_t type = avio_rl32(io), size = avio_rl32(io);
+    const bool part = type == MKTAG('R', 'I', 'F', 'F');
+    place += part ? 12 : 8 + int64_t{size} + size % 2;
+    const bool recorded = size == 0 || size == UINT32_MAX;  // still
+    if (recorded && (part || type == MKTAG('L', 'I', 'S', 'T'))) return Box::kOpen;
+    return type != 0 ? Box::kWhole : Box::kNone;
 }
 
 // Goes into those that hold the packets.
@@ -203,7 +220,24 @@ Box skipMatroskaElement(AVIOContext* io, int64_t& place) {
 constexpr struct {
     const char* container;
     Box (*skip)(AVIOContext*, int64_t&);
-} kBoxes[] = {{"mov", skipMovieBox}, {"asf", skipAsfObject}, {"matroska", skipMatroskaElement}};
+} kBoxes[] = {{"mov", skipMovieBox},
+              {"avi", skipAviChunk},
+              {"asf", skipAsfObject},
+              {"matroska", skipMatroskaElement}};
+
+int64_t readAsfLength(AVIOContext* io) {
+    constexpr int64_t kFirst = 30, kLength = 64, kDelay = 80;
+    for (int64_t place = kFirst, next = place;; place = next) {
+        avio_seek(io, place, SEEK_SET);
+        if (skipAsfObject(io, next) != Box::kWhole || avio_feof(io)) return 0;
+        avio_seek(io, place, SEEK_SET);
+        if (avio_rl64(io) != kAsfProperties) continue;
+        avio_seek(io, place + kLength, SEEK_SET);
+        const auto length = int64_t(avio_rl64(io) / 10);
+        avio_seek(io, place + kDelay, SEEK_SET);
+        return length - int64_t(avio_rl64(io)) * 1000;
+    }
+}
 
 }  // namespace
 
@@ -223,6 +257,16 @@ std::optional<bool> isWholeFile(const std::string& path, const platform::FilePar
         return place == size;
     }
     return {};
+}
+
+int64_t findLostLength(const std::string& path, const platform::FilePart& part) {
+    const ContextPtr context = openFile(path, part);
+    if (!context || isWholeFile(path, part).value_or(true)) return 0;
+    if (av_match_name("asf", context->iformat->name)) return readAsfLength(context->pb);
+    int64_t length = 0;
+    for (const AVStream* stream : std::span(context->streams, context->nb_streams))
+        length = std::max(length, stream_time_us(stream->nb_frames, stream));
+    return length;
 }
 
 int64_t findMediaEnd(const std::string& path, const platform::FilePart& part) {
