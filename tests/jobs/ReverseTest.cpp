@@ -361,23 +361,29 @@ TEST(Recodec, KeepsItsSizeWhenTheFilmChangesIts) {
 }
 
 TEST(Recodec, GivesTransparencyAsAGreyFilm) {
-    const std::string film = makeMedia(
-        "transparent.webm",
+    const std::string transparent =
         "-f lavfi -i \"color=red:s=320x180:r=25:d=1,format=yuva420p,geq=lum=90:cb=128:cr=200:"
-        "a='if(lt(X,W/2),255,if(lt(Y,H/2),0,128))'\" -c:v libvpx-vp9 -deadline realtime "
-        "-cpu-used 8 -auto-alt-ref 0");
-    const std::string out = temporaryFile("alpha.mp4");
-    EXPECT_TRUE(VideoAlphaRecodec::needRecodecAlpha(film));
-    ASSERT_EQ(encodeAnew<VideoAlphaRecodec>(describe(film, out)), "complete");
-    EXPECT_FALSE(VideoAlphaRecodec::needRecodecAlpha(out));
-    const auto frames = MediaFile(out).decode(AVMEDIA_TYPE_VIDEO);
-    ASSERT_EQ(frames.size(), 25U);
-    const AVFrame& frame = *frames[10];
-    EXPECT_EQ(frame.data[1][frame.linesize[1] * 20 + 20], 128);
-    const auto at = [&frame](int x, int y) {
-        return int(frame.data[0][y * frame.linesize[0] + x]);
+        "a='if(lt(X,W/2),255,if(lt(Y,H/2),0,128))'\" ";
+    const std::string films[] = {
+        makeMedia("transparent.webm", transparent + "-c:v libvpx-vp9 -deadline realtime "
+                                                    "-cpu-used 8 -auto-alt-ref 0"),
+        makeMedia("studio.mov", transparent + "-c:v prores_ks -profile:v 4444"),
     };
-    EXPECT_NEAR(at(80, 90), 255, 4);
-    EXPECT_NEAR(at(240, 45), 0, 4);
-    EXPECT_NEAR(at(240, 135), 128, 4);
+    const std::string out = temporaryFile("alpha.mp4");
+    for (const std::string& film : films) {
+        SCOPED_TRACE(film);
+        EXPECT_TRUE(VideoAlphaRecodec::needRecodecAlpha(film));
+        ASSERT_EQ(encodeAnew<VideoAlphaRecodec>(describe(film, out)), "complete");
+        EXPECT_FALSE(VideoAlphaRecodec::needRecodecAlpha(out));
+        const auto frames = MediaFile(out).decode(AVMEDIA_TYPE_VIDEO);
+        ASSERT_EQ(frames.size(), 25U);
+        const AVFrame& frame = *frames[10];
+        EXPECT_EQ(frame.data[1][frame.linesize[1] * 20 + 20], 128);
+        const auto at = [&frame](int x, int y) {
+            return int(frame.data[0][y * frame.linesize[0] + x]);
+        };
+        EXPECT_NEAR(at(80, 90), 255, 4);
+        EXPECT_NEAR(at(240, 45), 0, 4);
+        EXPECT_NEAR(at(240, 135), 128, 4);
+    }
 }

@@ -130,6 +130,16 @@ bool VideoAlphaRecodec::needRecodecAlpha(const std::string& path) {
     return info.videoCodecId != AV_CODEC_ID_H264 || mediaInfo_GopSize(info) > kLongestGop;
 }
 
+// Studio formats keep transparency in other pixel formats than those for the web.
+AVSampleAttributes VideoAlphaRecodec::getReaderFormat() {
+    AVSampleAttributes format = VideoRecodecCommon::getReaderFormat();
+    const AVPixFmtDescriptor* decoded = av_pix_fmt_desc_get(AVPixelFormat(input_.info.pixelFormat));
+    const uint64_t kinds = decoded ? decoded->flags : 0;
+    if (kinds & AV_PIX_FMT_FLAG_ALPHA && !(kinds & AV_PIX_FMT_FLAG_PAL))
+        format.format = AV_PIX_FMT_YUVA420P;
+    return format;
+}
+
 std::string VideoAlphaRecodec::getVideoScaleFilterString(const AVFrame* frame) {
     std::string filters = frame->format == AV_PIX_FMT_YUVA420P ? "alphaextract" : "null";
     appendFilterString(

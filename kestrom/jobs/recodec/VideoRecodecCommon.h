@@ -56,6 +56,7 @@ public:
     static bool needRecodecAlpha(const std::string& path);
 
 private:
+    AVSampleAttributes getReaderFormat() override;
     std::string getVideoScaleFilterString(const AVFrame* frame) override;
 };
 
