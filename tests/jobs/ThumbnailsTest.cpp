@@ -93,6 +93,12 @@ TEST(Thumbnails, ShowTheSecondAskedForAndComeBackFromTheCache) {
                               "-c:v libx264 -preset ultrafast -g 25 -pix_fmt yuv420p10le"),
         joinMedia("joined.ts", {thumbnail_films::make("first.ts", x264 + "-t 3"),
                                 thumbnail_films::make("second.ts", x264 + "-ss 3")}),
+        makeMedia(
+            "shrinking.mkv",
+            "-i 'concat:" + thumbnail_films::make("large.ts", x264 + "-t 3 -force_key_frames 2.5") +
+                "|" +
+                thumbnail_films::make("small.ts", x264 + "-ss 3 -s 64x36 -output_ts_offset 3") +
+                "' -c copy"),
     };
     for (const std::string& film : films) {
         SCOPED_TRACE(film);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "kestrom/core/StringUtils.h"
 #include "kestrom/jobs/thumbnails/ThumbGeometry.h"
 
 namespace duzevuzuve {
@@ -19,13 +20,19 @@ AVSampleAttributes VideoThumbExtractor::getReaderFormat() {
 }
 
 std::string VideoThumbExtractor::getVideoScaleFilterString(const AVFrame* frame) {
-    return getThumbFilterString(frame, VideoOrientation(input_.info.rotation), size_, false);
+    std::string filters =
+        getThumbFilterString(frame, VideoOrientation(input_.info.rotation), size_, false);
+    if (thumbSize_.width > 0)
+        appendFilterString(filters, ",",
+                           vformat2string("scale=%u:%u", thumbSize_.width, thumbSize_.height));
+    return filters;
 }
 
 bool VideoThumbExtractor::extract(VideoExtractFragRGBThumbReader& fragment,
                                   const AVTimeRange& group, const std::function<bool()>& cancel) {
     const AVTimeRange range = fragment.range();
     scaleFilter_.reset();
+    thumbSize_ = {};
     const bool onTheWay = group == group_ && passed_ && passed_->pts <= range.getStartUs();
     if (!openReader(cancel) || (!onTheWay && !seek(group))) return false;
 
@@ -55,8 +62,13 @@ bool VideoThumbExtractor::store(VideoExtractFragRGBThumbReader& fragment, const 
     const AVFramePtr copy(av_frame_clone(&picture));  // scaling uses it up
     if (!copy) return false;
     copy->pts = time;
+    // Recordings may change their size on the way.
+    const KGL::Extent2D size{uint32_t(picture.width), uint32_t(picture.height)};
+    if (std::exchange(pictureSize_, size) != size) scaleFilter_.reset();
     const AVFrame* thumb = doFrameScale(copy.get());
-    return thumb && fragment.storeThumb(*thumb, outFps_);
+    if (!thumb) return false;
+    thumbSize_ = {uint32_t(thumb->width), uint32_t(thumb->height)};
+    return fragment.storeThumb(*thumb, outFps_);
 }
 
 }  // namespace duzevuzuve

@@ -20,6 +20,8 @@ private:
     bool store(VideoExtractFragRGBThumbReader& fragment, const AVFrame& picture, int64_t time);
 
     const KGL::Extent2D size_;
+    KGL::Extent2D pictureSize_;  // of the latest picture
+    KGL::Extent2D thumbSize_;    // of the fragment's first thumbnail, which all others have, too
 
     // Where the reader is: between two pictures, the second of which may not be read yet.
     AVTimeRange group_;
