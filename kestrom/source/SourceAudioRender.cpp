@@ -48,7 +48,8 @@ void fadeTarget(Fade fade, const AVTimeRange& range, int64_t start,
 }  // namespace
 
 void SourceAudioRender::updateAudioTargetWithFadeAndVolume(const PlayPoint& point,
-                                                           SourceAudioRenderTarget& target) {
+                                                           SourceAudioRenderTarget& target,
+                                                           int64_t filmEnd) {
     PlayPoint sourcePoint;
     target.status = checkStreamStatusOnRenderThread(point, target.getDurationUs(), &sourcePoint);
     if (target.status != MediaRenderStatus::kRendered) return;
@@ -59,6 +60,7 @@ void SourceAudioRender::updateAudioTargetWithFadeAndVolume(const PlayPoint& poin
     const float volume = volume_;
     const AVTimeRange fadeIn = fadeInRange_;
     AVTimeRange fadeOut = fadeOutRange_;
+    if (filmEnd < fadeOut.getEndUs()) fadeOut = getFadeOutLocked(filmEnd);
     lock.unlock();
     constexpr int64_t kSoftEnd = 5000;  // against clicks
     const int64_t start = point.getPtsUs(), end = fadeOut.getEndUs();
@@ -125,10 +127,14 @@ void SourceAudioRender::updateFadeRangeLocked() {
     const int64_t start = controller_.getRange().getClippedRange().getStartUs();
     const int64_t end = controller_.getRange().getClippedRange().getEndUs();
     const int64_t in = std::clamp<int64_t>(fade_.fadeIn, 0, end - start);
-    const bool open = end == kUnboundedEnd;
-    const int64_t out = open ? 0 : std::clamp<int64_t>(fade_.fadeOut, 0, end - start);
     fadeInRange_.setRange(start, start + in);
-    fadeOutRange_.setRange(end - out, end);
+    fadeOutRange_ = getFadeOutLocked(end);
+}
+
+AVTimeRange SourceAudioRender::getFadeOutLocked(int64_t end) const {
+    const int64_t length = std::max<int64_t>(end - fadeInRange_.getStartUs(), 0);
+    const int64_t out = end == kUnboundedEnd ? 0 : std::clamp<int64_t>(fade_.fadeOut, 0, length);
+    return {end - out, end};
 }
 
 }  // namespace duzevuzuve

@@ -16,8 +16,9 @@ namespace duzevuzuve {
 class SourceAudioRender : public SourceStreamCommonRender {
 public:
     // Audio thread: fills the target with the chunk that begins at a play point of the timeline.
-    void updateAudioTargetWithFadeAndVolume(const PlayPoint& point,
-                                            SourceAudioRenderTarget& target);
+    // The film may end before the clip does, at a time of the source: the clip fades out before.
+    void updateAudioTargetWithFadeAndVolume(const PlayPoint& point, SourceAudioRenderTarget& target,
+                                            int64_t filmEnd = kUnboundedEnd);
 
     void setVolume(float volume);  // at least 0
     void setFadeDur(const AudioFadeAttribute& fade);
@@ -39,6 +40,7 @@ protected:
 
 private:
     void updateFadeRangeLocked();
+    AVTimeRange getFadeOutLocked(int64_t end) const;
     void adjustVolume(float volume, SourceAudioRenderTarget& target);
 
     Snapshot<Joins> joins_;

@@ -391,7 +391,9 @@ void Clip::renderAudio(AudioCommRenderEnv& env, const AudioCustomRenderInfo& inf
     if (!hasMedia()) return;
     AVTimeRange range = getTrackRange();
     int64_t clipTime = info.pts - range.getStartUs();
-    AVTimeRange playing(sourceTimeToClipTime(0), range.getDuration());
+    // The film may end before the clip does.
+    AVTimeRange playing(sourceTimeToClipTime(0),
+                        std::min(range.getEndUs(), info.duration) - range.getStartUs());
     renderMediaSound(env, source_, *audioEffects_, toSourcePoint(env.playPoint, clipTime), playing,
                      {clipTime, range.getDuration()});
 }

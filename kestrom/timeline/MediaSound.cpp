@@ -17,7 +17,9 @@ void renderMediaSound(AudioCommRenderEnv& env, const ChangeableMediaSource& medi
 
     auto target = env.trackMixer->getAudioSource(media.getId());
     if (target->needUpdate(point)) {
-        render->updateAudioTargetWithFadeAndVolume(point, *target);
+        const int64_t toSourceTime = point.getPtsUs() - info.pts;
+        render->updateAudioTargetWithFadeAndVolume(point, *target,
+                                                   av_sat_add64(playing.getEndUs(), toSourceTime));
         target->period = point.period;  // it stays while other sources aren't ready
         if (target->status == MediaRenderStatus::kRendered) {
             AudioCustomRenderInfo local{info.pts, info.duration, target->getFrame()};

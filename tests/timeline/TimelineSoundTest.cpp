@@ -50,6 +50,15 @@ TEST_F(TimelineSoundTest, LoopsMusicToTheEnd) {
     const float full = peakAt(0.5);
     EXPECT_GT(full, 0.05);
     for (double t : {0.97, 1.02, 1.5, 1.97, 2.02, 2.85}) EXPECT_GT(peakAt(t), full * 0.95) << t;
+
+    // It fades out where the film ends, whether or not it has an end of its own behind that.
+    clip->setFadeDuration({0, kSecond}, true);
+    for (const int64_t end : {kUnboundedEnd, 4 * kSecond}) {
+        clip->setTrackOutPoint(end, end != kUnboundedEnd);
+        mixFrom(0);
+        for (double t : {1.9, 2.2, 2.5, 2.8})
+            EXPECT_NEAR(peakAt(t), full * std::min(3 - t, 1.0), full / 20) << t;
+    }
 }
 
 // Encoders put some samples before and behind a sound, and say how many.
