@@ -23,6 +23,9 @@ bool isError(int status) {
            status != AVERROR(EAGAIN);
 }
 
+// Longer than from one picture to the next in a film that moves.
+constexpr int64_t kLong = 250000;
+
 // Formats that whoever takes pictures here can tell apart by himself.
 bool isPlain420(int format) {
     return format == AV_PIX_FMT_YUV420P || format == AV_PIX_FMT_NV12 || format == AV_PIX_FMT_NV21 ||
@@ -53,6 +56,7 @@ bool AVRawFrameReader::prepareReader() {
     errorCode_ = 0;
     damage_ = {};
     last_.reset();
+    standing_.reset();
     goesOn_ = false;
     statistics_ = {};
     const bool atBeginning = !demuxer_ && seekTarget() == 0;  // as every file that was just opened
@@ -171,6 +175,7 @@ void AVRawFrameReader::endChecks(bool goesOn) {
 
 void AVRawFrameReader::drain() {
     if (decoder_) decoder_->decodeEOF(this);
+    beginWithStanding(picturesEnd());
     repeatLast();
     endChecks(false);
     damage_.onEnd();
@@ -178,11 +183,24 @@ void AVRawFrameReader::drain() {
     if (filter_) filter_->filterEOF(this);
 }
 
+// Within the range.
+int64_t AVRawFrameReader::picturesEnd() const {
+    const int64_t end = input_.trim.getEndUs();
+    return goesOn_ ? end : std::min(end, mediaInfo_PicturesEnd(input_.info));
+}
+
+void AVRawFrameReader::beginWithStanding(int64_t next) {
+    const AVFramePtr frame = std::move(standing_);
+    const int64_t start = input_.trim.getStartUs();
+    if (!frame || errorCode_ != 0 || next - start <= kLong) return;
+    frame->pts = start;
+    last_.reset(av_frame_clone(frame.get()));
+    deliver(frame.get());
+}
+
 void AVRawFrameReader::repeatLast() {
     if (!last_ || errorCode_ != 0) return;
-    constexpr int64_t kLong = 250000;
-    const int64_t rangeEnd = input_.trim.getEndUs();
-    const int64_t end = goesOn_ ? rangeEnd : std::min(rangeEnd, mediaInfo_PicturesEnd(input_.info));
+    const int64_t end = picturesEnd();
     const AVRational rate = wantedFormat_.frameRate;
     const int64_t frame = av_rescale(AV_TIME_BASE, rate.den, std::max(rate.num, 1));
     if (end - last_->pts > kLong) {
@@ -198,8 +216,11 @@ void AVRawFrameReader::onDecodedDataRecvCB(AVFrame* frame) {
     if (!input_.trim.isInRange(frame->pts)) {
         av_log(nullptr, AV_LOG_INFO, "AVRawFrameReader discard frame %f\n",
                double(frame->pts) / 1e6);
+        const bool early = frame->pts < input_.trim.getStartUs();
+        if (options_.repeatLast && !isAudio_ && early) standing_.reset(av_frame_clone(frame));
         return;
     }
+    beginWithStanding(frame->pts);
     if (options_.repeatLast && !isAudio_) last_.reset(av_frame_clone(frame));
     deliver(frame);
 }

@@ -27,7 +27,7 @@ struct AVReadingOptions {
     bool useFilter = false;         // convert to the wanted format; else frames come as decoded
     std::string filter;             // then what frames pass first
     // A last picture that stands for a while comes once more at its end: encoders hear only when a
-    // picture begins.
+    // picture begins. One that stands since before the range comes at the range's beginning.
     bool repeatLast = false;
 };
 
@@ -89,7 +89,9 @@ private:
     void checkDecoding(int status, int64_t time);
     void endChecks(bool goesOn);
     void drain();
+    int64_t picturesEnd() const;
     void repeatLast();
+    void beginWithStanding(int64_t next);
     void deliver(AVFrame* frame);
     void queue(const AVFrame* frame);
     std::shared_ptr<AVStreamFilter> makeFilter(const AVFrame* frame) const;
@@ -109,6 +111,7 @@ private:
     std::deque<std::shared_ptr<AVFrame>> frames_;  // ready to be handed out
     bool eof_ = true;
     AVFramePtr last_;                   // where it may be repeated; as decoded
+    AVFramePtr standing_;               // the latest one before the range, until one is in it
     bool goesOn_ = false;               // the film, behind the range
     std::optional<PacketCheck> check_;  // where the decoder passes over damage
     DamageWatch damage_;

@@ -74,6 +74,23 @@ TEST(RawFrameReader, CutsProgrammeStreamsToTheFrame) {
     }
 }
 
+// A slide show, of which each slide stands for four seconds.
+TEST(RawFrameReader, GivesPicturesThatStandSinceBeforeItsRange) {
+    const std::string slides =
+        makeMedia("slides.mp4", "-i " + fixture("bars.mp4") +
+                                    " -an -vf \"select=not(mod(n\\,100))\" -vsync vfr "
+                                    "-c:v libx264");
+    AVRawFrameReader reader(JobInput(slides), kPictures, {}, {.repeatLast = true});
+    for (const int64_t end : {7'000'000, 9'000'000}) {
+        ASSERT_TRUE(reader.prepareReader({5'000'000, end}));
+        const auto frames = readAll(reader);
+        ASSERT_GE(frames.size(), 2U);
+        EXPECT_EQ(numbered_video::readNumber(*frames[0]), 100);
+        EXPECT_EQ(frames[0]->pts, 5'000'000);
+        EXPECT_EQ(numbered_video::readNumber(*frames.back()), end < 8'000'000 ? 100 : 200);
+    }
+}
+
 TEST(RawFrameReader, ConvertsSoundAndPictures) {
     AVRawFrameReader sound(part("bars.mp4", 0, 2'000'000), {AV_SAMPLE_FMT_S16, 22050, 1}, {},
                            {.useFilter = true});
