@@ -20,21 +20,29 @@ void PacketCheck::onRead(const AVPacket& packet, int64_t us) {
     if (!codec_) watch_.onRead(marked, us);
     if (!codec_ || packet.size == 0) return;
     codec_->reordered_opaque = us;
-    if (avcodec_send_packet(codec_.get(), &packet) < 0) watch_.onRead(true, us);
-    receive(us);
+    const bool threaded = codec_->active_thread_type & FF_THREAD_FRAME;
+    inWork_.push_back(us);
+    if (inWork_.size() > size_t(threaded ? codec_->thread_count : 1)) inWork_.pop_front();
+    decode(&packet);
 }
 
-void PacketCheck::receive(int64_t us) {
-    for (;;) {
-        const int status = avcodec_receive_frame(codec_.get(), frame_.get());
-        if (status == AVERROR(EAGAIN) || status == AVERROR_EOF) return;
+void PacketCheck::decode(const AVPacket* packet) {
+    int status = avcodec_send_packet(codec_.get(), packet);
+    if (status < 0) onDecoded(true, inWork_.front());
+    while ((status = avcodec_receive_frame(codec_.get(), frame_.get())) != AVERROR(EAGAIN) &&
+           status != AVERROR_EOF) {
         const bool patched = frame_->decode_error_flags || frame_->flags & AV_FRAME_FLAG_CORRUPT;
-        watch_.onRead(status < 0 || patched, status < 0 ? us : frame_->reordered_opaque);
+        onDecoded(status < 0 || patched, status < 0 ? inWork_.front() : frame_->reordered_opaque);
     }
 }
 
+void PacketCheck::onDecoded(bool damaged, int64_t us) {
+    watch_.onRead(damaged, us);
+    if (inWork_.size() > 1) inWork_.pop_front();
+}
+
 void PacketCheck::onEnd(bool goesOn) {
-    if (codec_ && avcodec_send_packet(codec_.get(), nullptr) >= 0) receive(INT64_MAX);
+    if (codec_ && !inWork_.empty()) decode(nullptr);
     if (goesOn) watch_.onRangeEnd();
 }
 

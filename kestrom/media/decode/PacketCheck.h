@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <memory>
 
 #include "kestrom/core/AVPtr.h"
@@ -23,13 +24,17 @@ public:
     bool damaged() const { return watch_.damaged(); }
 
 private:
-    void receive(int64_t us);
+    void decode(const AVPacket* packet);  // null: what is still in work
+    void onDecoded(bool damaged, int64_t us);
 
     struct CodecDeleter {
         void operator()(AVCodecContext* codec) const { avcodec_free_context(&codec); }
     };
     std::unique_ptr<AVCodecContext, CodecDeleter> codec_;  // null where nothing is to be decoded
     AVFramePtr frame_ = newAVFrame();
+    // Times of the packets that the decoder's threads have, at most. The first is the next to come
+    // out or to fail.
+    std::deque<int64_t> inWork_;
     DamageWatch watch_;
 };
 
