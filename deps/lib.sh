@@ -95,9 +95,13 @@ build_recipe() { # NAME
         recipe=$deps_dir/$name
         . "$recipe/recipe"
         # Renamed last, so that a broken build is never taken for a finished one.
+        # It stands alone, as the shell passes over errors inside a condition.
+        set +e
         (set -e; mkdir "$work/build"; cd "$work/build"; build "$prefix" "$work/out") \
-            >"$prefix.log" 2>&1 </dev/null && mv "$work/out" "$prefix.new" &&
-            mv "$prefix.new" "$prefix" || {
+            >"$prefix.log" 2>&1 </dev/null
+        status=$?
+        set -e
+        [ $status = 0 ] && mv "$work/out" "$prefix.new" && mv "$prefix.new" "$prefix" || {
             tail -n 20 "$prefix.log" >&2
             fail "$name did not build"
         }
