@@ -64,6 +64,12 @@ TEST(AccurateTrimmer, CopiesWhatNoCutTouches) {
             ASSERT_NEAR(double(frames[i]->pts), number * 40000, 100);
             ASSERT_LT(watched::difference(*frames[i], *source[number]), 5) << "frame " << number;
         }
+        // Here the film's headers stand in front of the new encoder's pictures, too.
+        const auto moved = watched::pictures(makeMedia("moved.ts", "-i " + out + " -c copy"));
+        ASSERT_EQ(moved.size(), frames.size());
+        for (size_t i = 0; i < moved.size(); ++i)
+            ASSERT_LT(watched::difference(*moved[i], *frames[i]), 1) << "moved frame " << i;
+
         const Packets before = readPackets(in);
         int copied = 0;
         for (const auto& [time, data] : readPackets(out)) {

@@ -236,9 +236,11 @@ void GopCutter::onEncodedDataRecvCB(AVPacket* packet) {
         packet->dts = std::min(decodeTimes_.front(), packet->pts);
         decodeTimes_.pop_front();
     }
+    // Whoever copies HEVC on puts the film's parameter sets behind the encoder's.
+    const bool rename = stream_.codecpar->codec_id == AV_CODEC_ID_HEVC;
     std::vector<uint8_t> data;
     for (const NalUnit unit : splitNalUnits({packet->data, size_t(packet->size)}, 0))
-        appendNalUnit(data, unit, lengthSize_);
+        appendNalUnit(data, rename ? NalUnit(withSetsRenamed(unit)) : unit, lengthSize_);
     foreignSets_ = true;
     write(*packet, data);
 }

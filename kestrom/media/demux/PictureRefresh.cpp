@@ -22,12 +22,8 @@ int readVariableLength(NalUnit data) {
 int readRecovery(NalUnit remarks) {
     constexpr int kRecoveryPoint = 6;
     constexpr int kLongest = 1000;  // slower ones are damaged
-    std::vector<uint8_t> data;
-    for (size_t i = 1; i < remarks.size(); ++i) {
-        const bool filling = remarks[i] == 3 && i > 2 && !remarks[i - 1] && !remarks[i - 2];
-        if (!filling) data.push_back(remarks[i]);
-    }
-    size_t at = 0;
+    const std::vector<uint8_t> data = withoutFilling(remarks);
+    size_t at = 1;  // behind the unit's type
     const auto readSum = [&] {
         size_t sum = 0;
         for (bool more = true; more && at < data.size(); ++at) {
