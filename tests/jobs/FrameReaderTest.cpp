@@ -23,6 +23,7 @@ TEST(FrameReader, GivesThePictureWithTheNumberWhateverWasAskedBefore) {
     const std::string numbered = "-i " + fixture("bars.mp4") + " -t 8 -an -bf 2 -q:v 2 ";
     for (const std::string& film : {fixture("open_gop_h264.mp4"), fixture("open_gop_hevc.mp4"),
                                     fixture("closed_gop_h264.mp4"), fixture("hole.mkv"),
+                                    makeMedia("sparse.mpg", numbered + "-c:v libx264 -f vob"),
                                     makeMedia("frames.avi", numbered + "-c:v mpeg4"),
                                     makeMedia("frames.mpg", numbered + "-c:v mpeg2video -f vob"),
                                     makeMedia("frames.ts", numbered + "-c:v libx264")}) {

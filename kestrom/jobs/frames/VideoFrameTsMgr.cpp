@@ -7,6 +7,29 @@
 #include "kestrom/core/FFmpegUtils.h"
 
 namespace duzevuzuve {
+namespace {
+
+// Most packets of some programme streams have no time: they follow at the pace of the others.
+class MissingTimes {
+public:
+    void add(AVPacket& packet) {
+        const bool decoded = packet.dts != AV_NOPTS_VALUE, shown = packet.pts != AV_NOPTS_VALUE;
+        if (next_ == AV_NOPTS_VALUE) {
+            if (decoded && shown) delay_ = packet.pts - packet.dts;
+        } else if (!decoded && !shown) {
+            packet.dts = next_;
+            packet.pts = next_ + delay_;
+            packet.flags |= kPacketPtsGuessed;
+        }
+        if (packet.dts != AV_NOPTS_VALUE) next_ = packet.dts + packet.duration;
+    }
+
+private:
+    int64_t next_ = AV_NOPTS_VALUE;
+    int64_t delay_ = 0;  // from when the first picture is decoded until it is shown
+};
+
+}  // namespace
 
 // Pictures that are shown before a key frame may follow it in the file, and need the pictures
 // before it. So only the times tell the order, and from which key frame a picture can be reached.
@@ -17,8 +40,10 @@ bool VideoFrameTsMgr::extractTimeInfos(AVDemuxer& demuxer) {
     int64_t keyTime = AV_NOPTS_VALUE;  // of a key frame that no visible picture has followed yet
     bool guessed = false;
     std::vector<int64_t> decodeTimes;
+    MissingTimes missing;
     for (const AVPacketPtr packet = newAVPacket(); demuxer.read(packet.get(), false);
          av_packet_unref(packet.get())) {
+        missing.add(*packet);
         const int64_t time = packet->pts != AV_NOPTS_VALUE ? packet->pts : packet->dts;
         if (packet->flags & AV_PKT_FLAG_KEY) keyTime = time;
         if (packet->flags & AV_PKT_FLAG_DISCARD) continue;
