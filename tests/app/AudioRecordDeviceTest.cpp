@@ -80,6 +80,7 @@ TEST_F(AudioRecordDeviceTest, RecordsWithoutThePauses) {
     device->pause();
     EXPECT_TRUE(device->isPaused());
     sleepMs(700);
+    EXPECT_EQ(device->getLatestAudioSample(true), 0);
     device->resume();
     EXPECT_FALSE(device->isPaused());
     device->setVolume(true, 0);

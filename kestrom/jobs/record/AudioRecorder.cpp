@@ -41,7 +41,7 @@ AudioRecorder::AudioRecorder(std::shared_ptr<AVRecordSetting> setting,
 
 float AudioRecorder::level(bool app) const {
     const AudioRecStream& stream = app ? app_ : mic_;
-    return stream.isAvail() ? stream.level() : 0;
+    return stream.isAvail() && !states_->paused ? stream.level() : 0;
 }
 
 void AudioRecorder::sendInputBuffer(bool isApp, int sampleRate, int channels, int tolerance,
