@@ -41,6 +41,9 @@ int openMediaFile(AVFormatContext** context, const std::string& path, const File
     const int result =
         avformat_open_input(context, mediaAddress(path, part).c_str(), nullptr, &options);
     av_dict_free(&options);
+    // The reader of transport streams has a picture only once the next one begins.
+    if (result >= 0 && std::string_view((*context)->iformat->name) == "mpegts")
+        (*context)->max_analyze_duration = kLongestPictureUs;
     return result;
 }
 

@@ -7,6 +7,9 @@ struct AVFormatContext;
 
 namespace platform {
 
+// A slide may stand as long.
+constexpr int64_t kLongestPictureUs = 3'600'000'000;
+
 // In bytes.
 struct FilePart {
     int64_t begin = 0;

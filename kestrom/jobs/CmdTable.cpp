@@ -40,6 +40,8 @@ void CmdTable::addInputOption(const std::string& path, const AVTimeRange& trim,
     const bool seek = !trimAfterInput || trustSeek || mediaInfo_SeekIsValid(info);
     if (seek) start();
     if (!trimAfterInput) duration();
+    if (info.containerName == "mpegts")  // as openMediaFile()
+        addPairOption("-analyzeduration", std::to_string(platform::kLongestPictureUs));
     if (info.pieces.empty())
         addPairOption("-i", fileArgument(path));
     else

@@ -77,6 +77,9 @@ bool FFmpegCommandLineRunner::runTool(const CmdTable& table, bool joinsPieces) {
 
     std::vector<std::string> texts = table.arguments();
     texts.back() = fileArgument(output.partPath());
+    // The tool would take a slide that stands for more than ten seconds for a mistake in the times.
+    const int64_t longest = platform::kLongestPictureUs / AV_TIME_BASE;
+    texts.insert(texts.begin() + 1, {"-dts_delta_threshold", std::to_string(longest)});
     std::vector<char*> arguments;
     for (std::string& text : texts) arguments.push_back(text.data());
     reached_ = 0;

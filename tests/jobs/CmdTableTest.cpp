@@ -37,8 +37,10 @@ TEST(CmdTable, PlacesTheTrimWhereTheContainerBearsIt) {
         {mp4, {0, 10'000'000}, false, false, "-i in"},
         {mp4, middle, false, false, "-ss 00:00:02.500 -t 00:00:05.000 -i in"},
         {mp4, middle, true, false, "-ss 00:00:02.500 -i in -t 00:00:05.000"},
-        {ts, middle, true, true, "-ss 00:00:02.500 -i in -t 00:00:05.000"},
-        {ts, middle, true, false, "-i in -ss 00:00:02.500 -t 00:00:05.000"},
+        {ts, middle, true, true,
+         "-ss 00:00:02.500 -analyzeduration 3600000000 -i in -t 00:00:05.000"},
+        {ts, middle, true, false,
+         "-analyzeduration 3600000000 -i in -ss 00:00:02.500 -t 00:00:05.000"},
     };
     for (const auto& each : cases) {
         CmdTable table;

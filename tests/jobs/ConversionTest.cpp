@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -837,6 +838,27 @@ TEST(Conversion, KeepsALongLastPicture) {
 
 // The headers lie among the pictures of a transport stream. Here the cut is at a key frame that had
 // none in front of it.
+// The first one is complete only once the next one begins, behind what is usually read of a file
+// to know it.
+TEST(Conversion, ShowsSlidesOfTransportStreamsInTime) {
+    const std::string slides =
+        makeMedia("slides.ts",
+                  "-f lavfi -i testsrc2=s=160x96:d=37 -f lavfi -i sine=d=48 "
+                  "-vf \"select=not(mod(n\\,300))\" -vsync vfr -c:v libx264 -c:a aac");
+    const std::string out = temporaryFile("in_time.mp4");
+    const auto expectInTime = [&out](const std::string& end) {
+        EXPECT_EQ(end, "complete");
+        const auto pictures = watched::pictures(out);
+        for (const int second : {0, 12, 24, 36})
+            EXPECT_TRUE(std::ranges::any_of(pictures, [second](const auto& picture) {
+                return std::abs(picture->pts - second * 1000000) < 50000;
+            })) << second;
+    };
+    expectInTime(run<VideoConverterWriter>(describe<CompressDesc>({slides}, out)));
+    expectInTime(run<AVCompressFFmpegRunner>(describe<CompressDesc>({slides}, out)));
+    expectInTime(run<TsToMp4FFmpegRunner>(describe<JobDesc>({slides}, out)));
+}
+
 TEST(Trimming, LeavesTransportStreamsTheirHeaders) {
     const auto desc =
         describe<JobDesc>({fixture("open_gop_h264.mp4")}, temporaryFile("cut_open.ts"));

@@ -138,10 +138,11 @@ int64_t AVStreamDemuxer::findDuration() {
     if (habits_.times == Times::kOfNone) return 0;
     const bool guessed = context_->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE &&
                          !habits_.countsPictures;
-    // An FLV says 0 until its recording ends, an AVI may say a billion pictures.
-    const bool unfinished = habits_.times == Times::kOfDecoding && video_ &&
-                            video_->nb_index_entries < video_->nb_frames &&
-                            !isWholeFile(sourcePath_, part_);
+    // Until a recording ends, an FLV and a WMV say 0, and an AVI may say a billion pictures.
+    const AVStream* first = video_ ? video_ : audio_;
+    const bool doubtful = first->duration == 0 || (habits_.times == Times::kOfDecoding &&
+                                                   first->nb_index_entries < first->nb_frames);
+    const bool unfinished = doubtful && !isWholeFile(sourcePath_, part_);
     if (context_->duration <= 0 || guessed || unfinished) {
         const int64_t end = findMediaEnd(sourcePath_, part_);
         return end == AV_NOPTS_VALUE ? 0 : end - start_;

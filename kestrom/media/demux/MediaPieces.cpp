@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
+#include <set>
 #include <string_view>
 #include <utility>
 
@@ -21,7 +22,8 @@ using Bytes = std::vector<uint8_t>;
 struct Mark {
     int64_t place;  // where a recording would begin whose first mark this is, bytes
     int64_t count;
-    uint32_t counter;  // there may be several: one for each stream or programme
+    uint32_t counter;     // there may be several: one for each stream or programme
+    bool goesOn = false;  // surely in the recording of the mark before
 };
 using Marks = std::vector<Mark>;
 
@@ -63,6 +65,7 @@ Marks readTransportMarks(const Bytes& bytes) {
     constexpr uint32_t kPadding = 0x1FFF;
     Marks marks;
     std::map<uint32_t, int> numbers;
+    std::set<uint32_t> clocks;
     int64_t begin = -1;   // of tables, behind which nothing has gone on yet
     bool broken = false;  // something hasn't gone on
     size_t size = 0;
@@ -82,7 +85,8 @@ Marks readTransportMarks(const Bytes& bytes) {
                 begin = -1;
         }
         if (packet.clock < 0) continue;
-        marks.push_back({begin < 0 ? place : begin, packet.clock, packet.stream});
+        const bool known = !clocks.insert(packet.stream).second;
+        marks.push_back({begin < 0 ? place : begin, packet.clock, packet.stream, known && !broken});
         begin = -1;
         broken = false;
     }
@@ -143,7 +147,7 @@ private:
 
     struct Counter {
         Mark first, latest;
-        bool allows(const Mark& next) const;
+        bool allows(const Mark& next, bool goesOn) const;
     };
     using Counters = std::map<uint32_t, Counter>;
 
@@ -188,13 +192,14 @@ int64_t PieceFinder::findEnd(int64_t begin) {
 }
 
 // Whether a recording may have come as far. Films get slower and faster, and pause for a moment.
-bool PieceFinder::Counter::allows(const Mark& next) const {
+bool PieceFinder::Counter::allows(const Mark& next, bool goesOn) const {
     constexpr int64_t kClockBits = (1LL << 33) - 1;  // then it begins at 0 again
-    constexpr double kLongestPause = 10 * 90000, kSlowest = 4;
+    constexpr double kSecond = 90000, kSlowest = 4;
+    const double longestPause = (goesOn ? 3600 : 10) * kSecond;  // a slide may stand for long
     const double pace = double((latest.count - first.count) & kClockBits) /
                         double(std::max<int64_t>(latest.place - first.place, 1));
     return double((next.count - latest.count) & kClockBits) <=
-           kLongestPause + kSlowest * pace * double(next.place - latest.place);
+           longestPause + kSlowest * pace * double(next.place - latest.place);
 }
 
 // How many of the marks belong to the recording that the counters know. New counters are its own,
@@ -206,7 +211,8 @@ size_t PieceFinder::follow(const Marks& marks, Counters& counters) {
         if (counters.empty()) counters[marks[i].counter] = {marks[i], marks[i]};
         const auto known = counters.find(marks[i].counter);
         if (known == counters.end()) continue;
-        if (!known->second.allows(marks[i])) {
+        const bool goesOn = marks[i].goesOn && !refused.contains(marks[i].counter);
+        if (!known->second.allows(marks[i], goesOn)) {
             if (++refused[marks[i].counter] > 1) break;
             continue;  // a single one may be damaged
         }
