@@ -29,6 +29,13 @@ struct SoundSeam {
         std::vector<AVFramePtr> made;
     };
     std::optional<Passage> passage;
+
+    // How loud the first half ends. The second one begins like that: a step would click.
+    struct Loudness {
+        int32_t serial = 0;  // of the timeline's period that it was played in
+        float volume = 1;
+    };
+    Loudness loudness;
 };
 
 }  // namespace duzevuzuve

@@ -10,6 +10,8 @@ namespace {
 
 enum class Fade { kIn, kOut };
 
+constexpr int64_t kSoftEnd = 5000;  // against clicks
+
 // How much of the block that begins at start lies before the end.
 int playedSamples(const SourceAudioRenderTarget& target, int64_t start, int64_t end) {
     if (end >= start + target.getDurationUs()) return target.getSampleCount();
@@ -45,6 +47,33 @@ void fadeTarget(Fade fade, const AVTimeRange& range, int64_t start,
          in, step, &gain);
 }
 
+float gainAfter(int64_t us, const AVTimeRange& fadeIn) {
+    return us < fadeIn.getDuration() ? float(us) / float(fadeIn.getDuration()) : 1;
+}
+
+AVFramePtr copyOf(const SourceAudioRenderTarget& target) {
+    AVFramePtr copy(av_frame_clone(target.getFrame()));
+    if (copy && av_frame_make_writable(copy.get()) < 0) copy.reset();
+    return copy;
+}
+
+// In the first moments of a clip the volume runs from that of the clip before to its own.
+void blendVolumes(float before, float own, int64_t sinceStart, const AVFrame& plain,
+                  SourceAudioRenderTarget& target) {
+    const AVSampleAttributes& format = target.getFormat();
+    const int length = int(kSoftEnd * format.sampleRate / AV_TIME_BASE);
+    const int position = int(sinceStart * format.sampleRate / AV_TIME_BASE);
+    const int first = std::max(-position, 0);
+    const int count = std::min(length - position, target.getSampleCount()) - first;
+    const RampFunction ramp = getRampFunction(format.format);
+    if (!ramp || count <= 0) return;
+    const double step = double(own - before) / length;
+    double gain = before + step * (position + first);
+    ramp(plain.extended_data, first, count, format.channels, true, step, &gain);
+    av_samples_copy(target.getFrameExtentData(), plain.extended_data, first, first, count,
+                    format.channels, static_cast<AVSampleFormat>(format.format));
+}
+
 }  // namespace
 
 void SourceAudioRender::updateAudioTargetWithFadeAndVolume(const PlayPoint& point,
@@ -62,14 +91,22 @@ void SourceAudioRender::updateAudioTargetWithFadeAndVolume(const PlayPoint& poin
     AVTimeRange fadeOut = fadeOutRange_;
     if (filmEnd < fadeOut.getEndUs()) fadeOut = getFadeOutLocked(filmEnd);
     lock.unlock();
-    constexpr int64_t kSoftEnd = 5000;  // against clicks
     const int64_t start = point.getPtsUs(), end = fadeOut.getEndUs();
     const Joins joins = getJoins();
     if (!joins.end) fadeOut.setRange(std::min(fadeOut.getStartUs(), end - kSoftEnd), end);
 
+    const int64_t sinceStart = start - fadeIn.getStartUs();
+    const float first = volume * gainAfter(kSoftEnd, fadeIn);
+    const bool goesOn = joins.start && joins.start->loudness.serial == point.period.serial;
+    const float before = goesOn ? joins.start->loudness.volume : first;
+    const bool blends = before != first && sinceStart < kSoftEnd;
+    const AVFramePtr plain = blends ? copyOf(target) : nullptr;
     adjustVolume(volume, target);
     fadeTarget(Fade::kIn, fadeIn, start, target);
+    if (plain) blendVolumes(before, first, sinceStart, *plain, target);
     fadeTarget(Fade::kOut, fadeOut, start, target);
+    if (joins.end)
+        joins.end->loudness = {point.period.serial, fadeOut.getDuration() > 0 ? 0 : volume};
     // A clip may end before its media, and joined clips bring some samples too many: the last one
     // of the first clip and the first one of the second are neighbours.
     silence(target, playedSamples(target, start, end), target.getSampleCount());

@@ -181,5 +181,30 @@ TEST_F(TimelineSoundTest, SplitsLeaveStretchedSoundWhole) {
     }
 }
 
+TEST_F(TimelineSoundTest, HalvesOfAClipDifferInVolumeWithoutAClick) {
+    constexpr int64_t kCrest = kSecond + kSecond / 441 / 4;
+    const std::string tone = makeMedia("tone.wav", "-f lavfi -i sine=441:r=44100 -t 3");
+    struct Half {
+        int index;
+        float volume;
+        AudioFadeAttribute fade;
+    };
+    for (const Half& half :
+         {Half{1, 0, {}}, {0, 0, {}}, {0, 1, {0, 300000}}, {1, 1, {300000, 0}}}) {
+        const auto track = timeline->insertAudioTrack(-1);
+        track->insertClip(tone, -1);
+        ASSERT_TRUE(track->splitClip(0, kCrest));
+        track->getClipByIndex(half.index)->setVolume(half.volume, true);
+        track->getClipByIndex(half.index)->setFadeDuration(half.fade, true);
+        mixFrom(0);
+        float step = 0;
+        for (size_t i = 2; i < sound.size(); ++i)
+            step = std::max(step, std::abs(sound[i] - sound[i - 2]));
+        EXPECT_GT(step, 0.003);
+        EXPECT_LT(step, 0.01) << half.index << ' ' << half.volume;
+        timeline->removeAudioTrack(0);
+    }
+}
+
 }  // namespace
 }  // namespace duzevuzuve
