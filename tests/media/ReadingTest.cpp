@@ -339,8 +339,10 @@ TEST(Reading, TellsDownloadsThatBrokeOffFromRecordings) {
         bool recorded = false;
     } cases[] = {
         {makeMedia("blocks.wav", "-f lavfi -i sine=d=20 -c:a adpcm_ms")},
+        {makeMedia("download.wav", "-f lavfi -i sine=d=20")},
         {makeMedia("download.avi", film)},
         {makeMedia("download.wmv", film + "-c:v wmv2 -c:a wmav2")},
+        {makeMedia("recorded.wav", "-f lavfi -i sine=d=20 -seekable 0"), true},
         {makeMedia("recorded.avi", film + "-seekable 0"), true},
         {makeMedia("recorded.wmv", film + "-c:v wmv2 -c:a wmav2 -seekable 0"), true},
     };

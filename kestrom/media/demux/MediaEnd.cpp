@@ -190,6 +190,8 @@ Box skipAsfObject(AVIOContext* io, int64_t& place) {
     return size >= 24 ? Box::kWhole : Box::kNone;
 }
 
+constexpr uint32_t kWavSound = MKTAG('d', 'a', 't', 'a');
+
 // Goes into the one or more parts of a film.
 Box skipAviChunk(AVIOContext* io, int64_t& place) {
     const uint32_t type = avio_rl32(io), size = avio_rl32(io);
@@ -197,6 +199,16 @@ Box skipAviChunk(AVIOContext* io, int64_t& place) {
     place += part ? 12 : 8 + int64_t{size} + size % 2;
     const bool recorded = size == 0 || size == UINT32_MAX;  // still
     if (recorded && (part || type == MKTAG('L', 'I', 'S', 'T'))) return Box::kOpen;
+    return type != 0 ? Box::kWhole : Box::kNone;
+}
+
+// Writers that don't know the length yet put in one of many large numbers.
+Box skipWavChunk(AVIOContext* io, int64_t& place) {
+    constexpr uint32_t kUnknown = 0x7FFFF000;
+    const uint32_t type = avio_rl32(io), size = avio_rl32(io);
+    const bool file = type == MKTAG('R', 'I', 'F', 'F');
+    place += file ? 12 : 8 + int64_t{size} + size % 2;
+    if (size >= kUnknown || (size == 0 && (file || type == kWavSound))) return Box::kOpen;
     return type != 0 ? Box::kWhole : Box::kNone;
 }
 
@@ -223,6 +235,7 @@ constexpr struct {
 } kBoxes[] = {{"mov", skipMovieBox},
               {"avi", skipAviChunk},
               {"asf", skipAsfObject},
+              {"wav", skipWavChunk},
               {"matroska", skipMatroskaElement}};
 
 int64_t readAsfLength(AVIOContext* io) {
@@ -237,6 +250,19 @@ int64_t readAsfLength(AVIOContext* io) {
         avio_seek(io, place + kDelay, SEEK_SET);
         return length - int64_t(avio_rl64(io)) * 1000;
     }
+}
+
+// Of plain samples: for others, the reader believes the header anyway.
+int64_t readWavLength(AVIOContext* io, const AVCodecParameters& sound) {
+    const int bits = av_get_exact_bits_per_sample(sound.codec_id) * sound.channels;
+    for (int64_t place = 0, next = 0; bits > 0 && sound.sample_rate > 0; place = next) {
+        avio_seek(io, place, SEEK_SET);
+        if (skipWavChunk(io, next) != Box::kWhole || avio_feof(io)) break;
+        avio_seek(io, place, SEEK_SET);
+        if (avio_rl32(io) == kWavSound)
+            return av_rescale(avio_rl32(io), 8 * AV_TIME_BASE, int64_t{bits} * sound.sample_rate);
+    }
+    return 0;
 }
 
 }  // namespace
@@ -263,6 +289,8 @@ int64_t findLostLength(const std::string& path, const platform::FilePart& part) 
     const ContextPtr context = openFile(path, part);
     if (!context || isWholeFile(path, part).value_or(true)) return 0;
     if (av_match_name("asf", context->iformat->name)) return readAsfLength(context->pb);
+    if (av_match_name("wav", context->iformat->name))
+        return readWavLength(context->pb, *context->streams[0]->codecpar);
     int64_t length = 0;
     for (const AVStream* stream : std::span(context->streams, context->nb_streams))
         length = std::max(length, stream_time_us(stream->nb_frames, stream));
