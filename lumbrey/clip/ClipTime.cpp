@@ -45,9 +45,14 @@ void JqPlayerClip::setClipTrimin(double in) {
 void JqPlayerClip::setClipTrimout(double out) {
     inClipTrackTrimOut = out;
     if (speed() == 1) originOneSpeedTrimout = out;
-    trackClip().setTrimOut(microseconds(out));
-    changedVoice().setTrimOut(microseconds(out));
-    sticker().setTrimOut(microseconds(out));
+    // The engine ends nothing before it begins. An earlier part may get its end first.
+    const auto end = [out = microseconds(out)](auto& media) {
+        if (out > 0 && out < media.getTrimIn()) media.setTrimIn(out);
+        media.setTrimOut(out);
+    };
+    end(trackClip());
+    end(changedVoice());
+    end(sticker());
 }
 
 double JqPlayerClip::clipTrimDuration() const {

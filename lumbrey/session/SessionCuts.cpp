@@ -65,7 +65,7 @@ JqFilm::Clip JqPlayerManager::splitAudioClip(double time, const Clip& clip) {
                                                    : clip->mediaType == Kind::kDub ? dubTrack_
                                                                                    : soundTrack_;
     OrielAudioClip& first = *clip->musicClip;
-    const double in = clip->clipInTrackIn(), out = clip->clipInTrackOut();
+    const double in = clip->ownTrackIn(), out = clip->clipInTrackOut();
     const JqPlayerClip::TrackTimes whole = clip->customTrackTimes();
     const bool loops = clip->audioLoop();
     if (loops && microseconds(out - in) > first.getRealDur()) return nullptr;

@@ -121,6 +121,11 @@ TEST_P(SessionEdit, IsWhatTheExportShows) {
         film.replaceClip(clip, clip);
     }
     expect("b5 b10 b15 g0 g5 r0 r5 r10 r15 ");
+
+    b->setClipTrimin(1);
+    b->setClipTrimout(0.5);
+    b->setClipTrimin(0);
+    expect("b0 g0 g5 r0 r5 r10 r15 ");
 }
 
 TEST(Session, CutsAndCopiesWhatAThemeAdded) {
@@ -177,6 +182,11 @@ TEST(Session, CutsSoundsWithoutAGap) {
         EXPECT_DOUBLE_EQ(second->clipTrimin(), 0.75);
         EXPECT_TRUE(clip->audioLoop() && second->audioLoop());
     }
+    const Clip later = film.addSoundClipWithPath(Session::media('g'), Kind::kMusic);
+    later->setClipInTrackIn(5);  // behind the film's end
+    const Clip second = film.splitAudioClip(5.5, later);
+    ASSERT_TRUE(second);
+    EXPECT_DOUBLE_EQ(second->clipTrimin(), 0.5);
     const auto sound = session->sound(session->exported());
     const auto loudness = [&](double second) {  // for a hundredth of a second
         return toneLevel(&sound[size_t(second * 44100)], 441, 800, 44100);
