@@ -176,7 +176,8 @@ public:
     double inClipTrackIn = 0, inClipTrackOut = 0;
     double originOneSpeedTrimin = 0, originOneSpeedTrimout = 0;
 
-    // One speed, or steps, or a curve: the last one set counts. Times are asked of the last two.
+    // One speed or, in its place while there are any, steps or a curve: of these two, the last one
+    // set counts. Times are asked of them.
     Kept<double> speed = 1;
     Kept<SpeedPoints> mediaSpeedArray;
     std::optional<SpeedPoints> mediaCurveSpeedArray() const;

@@ -86,7 +86,7 @@ static Item::SpeedCurve ownCurve(Item::SpeedCurve curve) {
     return curve;
 }
 
-// One speed, or steps, or a curve: the last one set counts.
+// Steps or a curve take the place of the one speed.
 Values speed() {
     return {{&Record::mVideoSpeed, &Item::speed, &Item::setSpeed},
             {&Record::recordVideoSpeed, &Item::recordVideoSpeed},
