@@ -834,6 +834,11 @@ TEST(Conversion, KeepsALongLastPicture) {
     ASSERT_EQ(run<AVTrimFFmpegRunner>(describe<JobDesc>({film}, out), nullptr, true, true),
               "complete");
     expectKept(out);
+
+    const auto cut = describe<JobDesc>({film}, out);  // from within a slide
+    cut->inputs[0].trim.setRange(3'000'000, 4'500'000);
+    ASSERT_EQ(run<AVTrimFFmpegRunner>(cut, nullptr, true, true), "complete");
+    EXPECT_NEAR(MediaFile(out).seconds(AVMEDIA_TYPE_VIDEO), 1.5, 0.05);
 }
 
 // The headers lie among the pictures of a transport stream. Here the cut is at a key frame that had
