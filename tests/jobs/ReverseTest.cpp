@@ -51,6 +51,15 @@ std::string reverse(const JobDesc& desc, const VideoEncSetting& setting = plainV
     return end;
 }
 
+// Each picture begins where the one that follows it in the film began.
+template <class Film, class Reversed>
+void expectSameLengths(const Film& film, const Reversed& reversed, double tolerance) {
+    for (size_t i = 1; i < film.size(); ++i)
+        ASSERT_NEAR(double(reversed[i]->pts - reversed[1]->pts),
+                    double(film.back()->pts - film[film.size() - i]->pts), tolerance)
+            << i;
+}
+
 template <class Job, class... Setting>
 std::string encodeAnew(const JobDesc& desc, const Setting&... setting) {
     const auto events = std::make_shared<EventLog>();
@@ -86,9 +95,8 @@ TEST(Reverser, TurnsLongFilmsRoundInOneOrTwoParts) {
                 const AVFrame& source = *before[before.size() - 1 - i];
                 ASSERT_EQ(numbered_video::readNumber(*frames[i]),
                           numbered_video::readNumber(source));
-                ASSERT_NEAR(double(frames[i]->pts - frames[0]->pts),
-                            double(before.back()->pts - source.pts), 100);
             }
+            expectSameLengths(before, frames, 100);
             EXPECT_TRUE(fs::is_empty(parts));
         }
 }
@@ -120,15 +128,35 @@ TEST(Reverser, KeepsShapeColoursAndRhythm) {
         ASSERT_EQ(after.size(), before.size());
         for (size_t i = 0; i < after.size(); ++i) {
             const AVFrame& source = *before[before.size() - 1 - i];
-            ASSERT_NEAR(double(after[i]->pts), double(before.back()->pts - source.pts), 1100) << i;
             if (film != odd) {
                 ASSERT_LT(watched::difference(source, *after[i]), 8) << i;
             }
         }
+        expectSameLengths(before, after, 1100);
         MediaInfo was, is;
         was.updateInfo(film), is.updateInfo(out);
         EXPECT_NEAR(double(was.displayWidth) / was.displayHeight,
                     double(is.displayWidth) / is.displayHeight, 0.02);
+    }
+}
+
+// Slides of 1, 3 and 0.5 seconds.
+TEST(Reverser, LetsEachPictureStandAsLongAsBefore) {
+    const std::string slides = makeMedia(
+        "slides.mp4",
+        "-f lavfi -i testsrc2=s=160x96:r=2:d=4.5 -vf \"select=eq(n\\,0)+eq(n\\,2)+eq(n\\,8)\" "
+        "-vsync vfr -c:v libx264");
+    const std::string out = temporaryFile("slides_back.mp4");
+    VideoEncSetting reordering = plainVideoEncSetting();
+    reordering.hwencoder = false;
+    reordering.profile = "high";
+    reordering.maxbframes = 3;
+    for (const VideoEncSetting& setting : {plainVideoEncSetting(), reordering}) {
+        ASSERT_EQ(reverse(describe(slides, out), setting), "complete");
+        std::vector<int64_t> times;
+        for (const auto& picture : watched::pictures(out)) times.push_back(picture->pts / 10000);
+        EXPECT_EQ(times, (std::vector<int64_t>{0, 50, 350}));
+        EXPECT_NEAR(MediaFile(out).seconds(AVMEDIA_TYPE_VIDEO), 4.5, 0.01);
     }
 }
 

@@ -101,7 +101,7 @@ bool AVReverser::concatenate(const std::vector<std::unique_ptr<AVReverserJob>>& 
         if (!muxer.prepared() &&
             !(muxer.prepare(demuxer->getAVStreamParameters(false)) && muxer.start()))
             return fail(desc_.outFile + " can't be begun");
-        const int64_t offset = parts.back()->newestPts() - part->newestPts();
+        const int64_t offset = parts.back()->newestEnd() - part->newestEnd();
         for (; !isQuit() && demuxer->read(packet.get(), false); av_packet_unref(packet.get())) {
             packet->pts += offset;
             packet->dts += offset;

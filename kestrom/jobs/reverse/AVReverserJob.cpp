@@ -8,6 +8,11 @@
 #include "kestrom/jobs/FrameEncoder.h"
 
 namespace duzevuzuve {
+namespace {
+
+constexpr int64_t kLong = 250000;  // for a picture
+
+}  // namespace
 
 AVReverserJob::AVReverserJob(const JobInput& input, const AVTimeRange& range,
                              const std::string& outputPath, const Shared& shared)
@@ -19,7 +24,7 @@ AVReverserJob::AVReverserJob(const JobInput& input, const AVTimeRange& range,
       waiting_(std::filesystem::path(outputPath).parent_path().string(), shared.room),
       next_(waiting_.folder(), shared.room) {
     convertFps_ = false;  // see readFrame()
-    repeatLast_ = false;  // it comes first here, and stands until the next one
+    repeatLast_ = false;  // see findLength()
 }
 
 std::string AVReverserJob::run() {
@@ -59,6 +64,7 @@ bool AVReverserJob::reverse() {
     }
     if (encoder_) encoder_->encodeEOF(this);
     arriving_ = batches_.size();
+    keepLastLength();
     return error_.empty() && writeSegment();
 }
 
@@ -95,19 +101,22 @@ bool AVReverserJob::readAhead() {
     return true;
 }
 
-// Where a film is too fast for the output, the last of the pictures that share a place there.
+// With the time that it stands. Where a film is too fast for the output, the last of the pictures
+// that share a place there.
 bool AVReverserJob::readFrame(std::shared_ptr<AVFrame>& frame) {
     do {
         frame = std::move(following_);
         if (!reader_->read(following_)) return fail("it can't be read to its end");
     } while (following_ && (!frame || (thins_ && placeOf(*frame) == placeOf(*following_))));
     if (!frame) return true;
+    const int64_t length = findLength(*frame);
     if (frame->width != outWidth_ || frame->height != outHeight_) {
         AVFrame* scaled = doFrameScale(frame.get());
         if (!scaled) return fail("a picture can't be scaled");
         frame.reset(av_frame_clone(scaled), AVFrameDeleter());
     }
     if (frame->format == AV_PIX_FMT_YUVA420P) frame->format = AV_PIX_FMT_YUV420P;  // H.264 has none
+    frame->pkt_duration = length;
     return true;
 }
 
@@ -116,23 +125,31 @@ int64_t AVReverserJob::placeOf(const AVFrame& frame) const {
     return int64_t((double(frame.pts) / AV_TIME_BASE + 0.5 / input_.info.frameRate) * fps_);
 }
 
+// Until the next picture, or the end of what is asked for. Not all films tell their own.
+int64_t AVReverserJob::findLength(const AVFrame& frame) const {
+    if (following_) return std::max<int64_t>(following_->pts - frame.pts, 0);
+    const int64_t end = std::min(input_.trim.getEndUs(), mediaInfo_PicturesEnd(input_.info));
+    return end - frame.pts > kLong ? end - frame.pts : frameDuration();
+}
+
 bool AVReverserJob::encodePiece(const ReversalPiece& piece) {
-    const bool empty = !batches_.empty() && batches_.back().sourcePts == AV_NOPTS_VALUE;
+    const bool empty = !batches_.empty() && batches_.back().sourceEnd == AV_NOPTS_VALUE;
     if (piece.beginsBatch && !empty) batches_.emplace_back();
     batches_.back().beginsSegment |= piece.beginsSegment;
     while (waiting_.size() > 0) {
         const std::shared_ptr<AVFrame> frame = waiting_.pop();
         if (!frame) return fail("pictures that had to wait on the disk are lost");
         Batch& batch = batches_.back();
-        const bool first = batch.sourcePts == AV_NOPTS_VALUE;
+        const bool first = batch.sourceEnd == AV_NOPTS_VALUE;
         if (first) {
-            batch.sourcePts = frame->pts;
+            batch.sourceEnd = frame->pts + frame->pkt_duration;
             batch.encoderPts = encoder_ ? encoderPts_ + frameDuration() : 0;
         }
         // Files with odd times have pictures that are shown together.
         const int64_t rising = first ? batch.encoderPts : encoderPts_ + 1000;
-        frame->pts = encoderPts_ =
-            std::max(batch.encoderPts + batch.sourcePts - frame->pts, rising);
+        const int64_t end = frame->pts + frame->pkt_duration;
+        frame->pts = encoderPts_ = std::max(batch.encoderPts + batch.sourceEnd - end, rising);
+        batch.lastLength = frame->pkt_duration;
         frame->pict_type = first ? AV_PICTURE_TYPE_I : AV_PICTURE_TYPE_NONE;
         if (!encode(frame.get()) || !readAhead()) return false;
     }
@@ -142,8 +159,6 @@ bool AVReverserJob::encodePiece(const ReversalPiece& piece) {
 bool AVReverserJob::encode(AVFrame* frame) {
     if (!encoder_) {
         VideoEncSetting setting = shared_.setting;
-        // Also says how long the last picture is shown: as long as the source's, so that a time
-        // counted from one end of either film shows the same picture.
         setting.framerate = int(std::lround(fps_));
         setting.forceIdr = true;
         encoder_ = openFrameEncoder(setting, *frame, VideoOrientation(input_.info.rotation));
@@ -161,13 +176,26 @@ void AVReverserJob::onEncodedDataRecvCB(AVPacket* packet) {
     batches_[arriving_].packets.emplace_back(av_packet_clone(packet));
 }
 
+// The output ends with the film's oldest picture, of which the encoder knows only when it begins.
+void AVReverserJob::keepLastLength() {
+    const auto last =
+        std::ranges::find_if(batches_, [](auto& each) { return !each.packets.empty(); });
+    if (last == batches_.end() || last->lastLength <= kLong) return;
+    const AVPacket& first = *last->packets.front();
+    AVPacket& packet = *last->packets.back();
+    int64_t begin = first.pts;
+    for (const AVPacketPtr& each : last->packets) begin = std::max(begin, each->pts);
+    // MP4 adds up the steps from decoding to decoding.
+    packet.duration = begin + last->lastLength - (first.pts - first.dts) - packet.dts;
+}
+
 // The batches whose packets have all arrived.
 bool AVReverserJob::writeSegment() {
     const auto end = batches_.begin() + std::ptrdiff_t(arriving_);
     for (const Batch& batch : std::ranges::subrange(batches_.begin(), end) | std::views::reverse) {
         if (batch.packets.empty()) continue;
-        if (newestPts_ == AV_NOPTS_VALUE) newestPts_ = batch.sourcePts;
-        const int64_t shift = newestPts_ - batch.sourcePts - batch.encoderPts;
+        if (newestEnd_ == AV_NOPTS_VALUE) newestEnd_ = batch.sourceEnd;
+        const int64_t shift = newestEnd_ - batch.sourceEnd - batch.encoderPts;
         for (const AVPacketPtr& packet : batch.packets) {
             packet->pts += shift;
             packet->dts += shift;

@@ -15,7 +15,11 @@
 
 namespace duzevuzuve {
 
-// Writes the pictures of one range of a film in the opposite order. The plan cuts the range into
+// Writes the pictures of one range of a film in the opposite order. Each stands as long as before:
+//
+//     | A | B      | C   |  ->  | C   | B      | A |
+//
+// The plan cuts the range into
 // pieces. The pictures of a piece are encoded the newest first, in batches that each begin with a
 // key frame, and the batches of a segment are written the newest first:
 //
@@ -43,17 +47,18 @@ public:
     std::string run();
 
     // Without any, nothing is written.
-    bool hasPictures() const { return newestPts_ != AV_NOPTS_VALUE; }
+    bool hasPictures() const { return newestEnd_ != AV_NOPTS_VALUE; }
     const std::string& outputPath() const { return outputPath_; }
-    // The input's time of the picture that the output begins with.
-    int64_t newestPts() const { return newestPts_; }
+    // When the picture ends in the input that the output begins with.
+    int64_t newestEnd() const { return newestEnd_; }
 
 private:
     // Pictures that refer to no others, in the order of the output.
     struct Batch {
         bool beginsSegment = false;
-        int64_t sourcePts = AV_NOPTS_VALUE;  // of the newest picture, once there is one
-        int64_t encoderPts = INT64_MAX;      // the same picture's time for the encoder
+        int64_t sourceEnd = AV_NOPTS_VALUE;  // of the newest picture, once there is one
+        int64_t encoderPts = INT64_MAX;      // when the same picture begins for the encoder
+        int64_t lastLength = 0;              // how long the oldest stands
         std::vector<AVPacketPtr> packets;
     };
 
@@ -64,8 +69,10 @@ private:
     bool readAhead();
     bool readFrame(std::shared_ptr<AVFrame>& frame);
     int64_t placeOf(const AVFrame& frame) const;
+    int64_t findLength(const AVFrame& frame) const;
     bool encodePiece(const ReversalPiece& piece);
     bool encode(AVFrame* frame);
+    void keepLastLength();
     bool writeSegment();
     bool fail(const std::string& reason);
 
@@ -77,7 +84,7 @@ private:
     const Shared shared_;
     std::string error_;
     AVStreamMuxer muxer_;
-    int64_t newestPts_ = AV_NOPTS_VALUE;
+    int64_t newestEnd_ = AV_NOPTS_VALUE;
     float fps_ = 0;
     bool thins_ = false;  // the film has more pictures than the output
 
