@@ -391,9 +391,13 @@ void Clip::renderAudio(AudioCommRenderEnv& env, const AudioCustomRenderInfo& inf
     if (!hasMedia()) return;
     AVTimeRange range = getTrackRange();
     int64_t clipTime = info.pts - range.getStartUs();
-    // The film may end before the clip does.
-    AVTimeRange playing(sourceTimeToClipTime(0),
-                        std::min(range.getEndUs(), info.duration) - range.getStartUs());
+    // The film may end before the clip does, and so may the media: its last picture stays.
+    const int64_t mediaStart = sourceTimeToClipTime(0);
+    const int64_t mediaEnd = source_.getSettingAttr().loop
+                                 ? kUnboundedEnd
+                                 : av_sat_add64(mediaStart, source_.getRealDuration());
+    const int64_t end = std::min(range.getEndUs(), info.duration) - range.getStartUs();
+    AVTimeRange playing(mediaStart, std::min(end, mediaEnd));
     renderMediaSound(env, source_, *audioEffects_, toSourcePoint(env.playPoint, clipTime), playing,
                      {clipTime, range.getDuration()});
 }

@@ -181,6 +181,19 @@ TEST_F(TimelineSoundTest, SplitsLeaveStretchedSoundWhole) {
     }
 }
 
+// Under a transition, and wherever its place is longer, a clip's last picture stays.
+TEST_F(TimelineSoundTest, FadesOutWhereTheMediaEnds) {
+    const auto clip =
+        timeline->insertAudioTrack(-1)->insertClip(fixture("audio_only.m4a"), -1, 0, kSecond);
+    clip->setMinDuration(2 * kSecond);
+    mixFrom(0);
+    const float full = peakAt(0.5);
+    clip->setFadeDuration({0, 500000}, true);
+    mixFrom(0);
+    for (double t : {0.4, 0.6, 0.75, 0.9})
+        EXPECT_NEAR(peakAt(t), full * std::min(2 - 2 * t, 1.0), full / 20) << t;
+}
+
 TEST_F(TimelineSoundTest, HalvesOfAClipDifferInVolumeWithoutAClick) {
     constexpr int64_t kCrest = kSecond + kSecond / 441 / 4;
     const std::string tone = makeMedia("tone.wav", "-f lavfi -i sine=441:r=44100 -t 3");
