@@ -129,7 +129,9 @@ int64_t AVReverserJob::placeOf(const AVFrame& frame) const {
 int64_t AVReverserJob::findLength(const AVFrame& frame) const {
     if (following_) return std::max<int64_t>(following_->pts - frame.pts, 0);
     const int64_t end = std::min(input_.trim.getEndUs(), mediaInfo_PicturesEnd(input_.info));
-    return end - frame.pts > kLong ? end - frame.pts : frameDuration();
+    const int64_t length = end - frame.pts;
+    // What is told may be a little wrong, which would show in quick films.
+    return length > 0 && std::max(length, frameDuration()) > kLong ? length : frameDuration();
 }
 
 bool AVReverserJob::encodePiece(const ReversalPiece& piece) {

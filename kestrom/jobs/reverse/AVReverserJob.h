@@ -19,9 +19,9 @@ namespace duzevuzuve {
 //
 //     | A | B      | C   |  ->  | C   | B      | A |
 //
-// The plan cuts the range into
-// pieces. The pictures of a piece are encoded the newest first, in batches that each begin with a
-// key frame, and the batches of a segment are written the newest first:
+// The plan cuts the range into pieces. The pictures of a piece are encoded the newest first, in
+// batches that each begin with a key frame, and the batches of a segment are written the newest
+// first:
 //
 //     read      1 2 3 4 5 6 7 8
 //     encoded   3 2 1 6 5 4 8 7     in batches of three, each of one piece
