@@ -1,10 +1,12 @@
 #include "kestrom/jobs/EncSettingFromMedia.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "kestrom/core/ExportDefaults.h"
 #include "kestrom/core/SizeUtils.h"
 #include "kestrom/core/StringUtils.h"
+#include "kestrom/media/filter/FilterDescriptions.h"
 
 namespace duzevuzuve {
 namespace {
@@ -20,6 +22,28 @@ bool isOwnRate(int fps, const MediaInfo& info) {
 bool hasNoGaps(VideoFormatID format) {
     const AVCodecID codec = get_videoconverter_codec_id(format);
     return codec == AV_CODEC_ID_MPEG2VIDEO || codec == AV_CODEC_ID_RV20;
+}
+
+constexpr int kLowestFps = 8;
+constexpr float kFewerThanAnyFilm = 20;
+
+// Some containers tell a mean only: one that no camera has is that of a film with stands.
+bool hasStands(const MediaInfo& info) {
+    const float rate = info.frameRate;
+    const bool usual = rate >= kLowestFps && std::abs(rate - std::round(rate)) < 0.05F;
+    return !info.steadyRate || (rate < kFewerThanAnyFilm && !usual);
+}
+
+// As many pictures a second as a format needs that counts them. A film that stands still at times
+// has more elsewhere than its mean says.
+int countingRate(const MediaInfo& info) {
+    constexpr int kUsual = 30;
+    const int mean = std::min(int(info.frameRate + 0.5F), kHighestFps);
+    if (!hasStands(info)) return mean;
+    const float quickest = info.quickestRate;  // of some films merely the ticks of their clock
+    if (quickest >= kFewerThanAnyFilm && quickest <= kHighestFps)
+        return std::max(mean, int(quickest + 0.5F));
+    return info.frameRate < kFewerThanAnyFilm ? kUsual : mean;
 }
 
 }  // namespace
@@ -38,12 +62,17 @@ void checkVideoEncSizeFPSFromMediaInfo(VideoEncSetting& setting, const MediaInfo
 
     const int fps = std::min(int(info.frameRate + 0.5F), maxFps);
     if (setting.framerate < 1 || setting.framerate > fps) setting.framerate = fps;
-    setting.framerate = std::max(setting.framerate, 8);
+    setting.framerate = std::max(setting.framerate, kLowestFps);
 }
 
 void fitVideoEncSetting(VideoEncSetting& setting, const MediaInfo& info, VideoFormatID format) {
-    if (isOwnRate(setting.framerate, info)) setting.framerate = 0;
+    const int asked = isOwnRate(setting.framerate, info) ? 0 : setting.framerate;
+    setting.framerate = asked;
     checkVideoEncSizeFPSFromMediaInfo(setting, info, kHighestFps);
+    if (countsPictures(format)) {
+        const int most = countingRate(info);
+        setting.framerate = std::max(asked > 0 ? std::min(asked, most) : most, kLowestFps);
+    }
     constexpr int kMpeg2Rates[] = {24, 25, 30, 50, kHighestFps};
     if (hasNoGaps(format))
         setting.framerate = *std::ranges::lower_bound(kMpeg2Rates, setting.framerate);
@@ -66,14 +95,14 @@ void fitVideoEncSetting(VideoEncSetting& setting, const MediaInfo& info, VideoFo
     if (format == kVideoRm) setting.swbitrate /= 2;
     if (setting.maxbframes < 1) setting.maxbframes = info.videoDelay < 1 ? 1 : 2;
     // AVI says when to decode a picture, and lets players guess when to show it.
-    const bool guessed = get_videoconverter_muxer_name(format) == "avi" && !info.steadyRate;
+    const bool guessed = get_videoconverter_muxer_name(format) == "avi" && hasStands(info);
     if (guessed || !takesBFrames(format)) setting.maxbframes = 0;
 }
 
 std::string getRhythmFilter(int askedFps, const VideoEncSetting& fitted, const MediaInfo& info,
                             VideoFormatID format) {
     const bool own = isOwnRate(askedFps, info), counted = countsPictures(format);
-    const int limit = own ? kHighestFps : std::clamp(askedFps, 8, kHighestFps);
+    const int limit = own ? kHighestFps : std::clamp(askedFps, kLowestFps, kHighestFps);
     const int fps = counted ? fitted.framerate : limit;
     const bool slower = fps < int(info.frameRate + 0.5F);
     // An uneven film that stands still for a while hurries elsewhere.
@@ -82,8 +111,12 @@ std::string getRhythmFilter(int askedFps, const VideoEncSetting& fitted, const M
     // Variable 0 holds when the next picture is due, counted in periods of the rate. Where none has
     // to go, they may come early.
     const double early = slower && info.steadyRate ? 0.05 : 0.45;
-    const std::string chosen = vformat2string(
+    std::string chosen = vformat2string(
         "select='if(gte(t*%d,ld(0)-%.2f),1+0*st(0,max(ld(0)+1,t*%d+0.5)))'", fps, early, fps);
+    // The last picture before a stand is the one to stay.
+    if (counted && hasStands(info) && fps < countingRate(info))
+        chosen =
+            vformat2string("setpts=PTS+1/(16*%d*TB),", fps) + getFFmpegImageFpsDesc(nullptr, fps);
     if (!counted && !info.steadyRate) return chosen;
     // Each gets the nearest period that no other has; here the variable holds the next free one.
     return chosen + vformat2string(",settb=1/%d,setpts='st(0,max(ld(0),PTS)+1)-1'", fps) +

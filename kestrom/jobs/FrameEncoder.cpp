@@ -41,8 +41,12 @@ void describePictures(AVCodecParameters& stream, const AVFrame& picture) {
     stream.color_range = picture.color_range;
     stream.color_primaries = picture.color_primaries;
     stream.color_trc = picture.color_trc;
-    stream.color_space = picture.colorspace;
+    stream.color_space = encodedColorSpace(picture.colorspace);
     stream.chroma_location = picture.chroma_location;
+}
+
+AVColorSpace encodedColorSpace(int source) {
+    return source == AVCOL_SPC_RGB ? AVCOL_SPC_SMPTE170M : AVColorSpace(source);
 }
 
 }  // namespace duzevuzuve

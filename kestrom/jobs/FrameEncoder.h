@@ -18,5 +18,7 @@ std::unique_ptr<AVStreamEncoder> openFrameEncoder(VideoEncSetting setting, const
 
 // Tells a stream the shape and the colours of its pictures.
 void describePictures(AVCodecParameters& stream, const AVFrame& picture);
+// What the planes of an encoded picture mean. FFmpeg's scaler brings RGB into the older matrix.
+AVColorSpace encodedColorSpace(int source);
 
 }  // namespace duzevuzuve

@@ -101,6 +101,7 @@ constexpr int mp3_support_rate[] = {44100, 48000, 32000, 22050, 24000, 16000, 11
 constexpr int aac_support_rate[] = {96000, 88200, 64000, 48000, 44100, 32000,
                                     24000, 22050, 16000, 12000, 11025, 8000};
 constexpr int wma_support_rate[] = {8000, 11025, 16000, 22050, 24000, 32000, 44100, 48000};
+constexpr int ac3_support_rate[] = {32000, 44100, 48000};
 constexpr int flac_support_rate[] = {8000,  16000, 22050, 24000,  32000, 44100,
                                      48000, 88200, 96000, 176400, 192000};
 constexpr int opus_support_rate[] = {48000, 24000, 16000, 12000, 8000};
@@ -175,8 +176,9 @@ int check_audioconverter_samplerate(const MediaInfo* source, AudioFmtID format, 
             case kAudioM4a:
                 return oneOf(aac_support_rate, 44100);
             case kAudioWma:
-            case kAudioAc3:
                 return oneOf(wma_support_rate, 44100);
+            case kAudioAc3:
+                return ac3_support_rate[nearest(ac3_support_rate, rate)];
             case kAudioOpus:
                 return oneOf(opus_support_rate, 48000);
             case kAudioOgg:

@@ -70,6 +70,7 @@ TEST(Conversion, GivesTheSameSoundInAnyFormat) {
     const std::string mono = makeMedia("mono.wav", "-f lavfi -i sine=440:r=48000:d=3");
     const std::string surround =
         makeMedia("surround.wav", "-f lavfi -i sine=440:d=3 -af 'pan=5.1|c0=c0|c1=c0|c2=c0'");
+    const std::string phone = makeMedia("phone.wav", "-i " + mono + " -ar 8000");
     const struct {
         std::string input;
         const char* output;
@@ -92,6 +93,7 @@ TEST(Conversion, GivesTheSameSoundInAnyFormat) {
         {mono, "out.3gp", "amr_nb", 8000, 1, false},
         {surround, "out.wav", "pcm_s16le", 44100, 6, false},
         {surround, "out.ac3", "ac3", 44100, 6, false},
+        {phone, "out.ac3", "ac3", 32000, 1, false},
         {surround, "out.mp3", "mp3", 44100, 2, false},
         {surround, "out.m4a", "aac", 44100, 6, false},
         {fixture("bframes.mp4"), "out.mp3", "mp3", 44100, 2, false},
@@ -104,7 +106,7 @@ TEST(Conversion, GivesTheSameSoundInAnyFormat) {
             fs::remove(out);
             const auto desc = describe<AudioCvtDesc>({each.input}, out);
             desc->asetting.vbr = each.vbr;
-            desc->asetting.samplerate = each.rate;
+            desc->asetting.samplerate = each.input == phone ? 8000 : each.rate;
             desc->asetting.channels = each.channels;
             ASSERT_EQ(
                 commandLine ? run<AudioConvertFFmpegRunner>(desc) : run<AudioConverterWriter>(desc),
@@ -204,6 +206,43 @@ TEST(Conversion, GivesTheSamePicturesInAnyFormat) {
         }
 }
 
+// However large they are, and on every way to an encoder.
+TEST(Conversion, KeepsColours) {
+    const std::string green = "-f lavfi -i color=0x20c020:s=160x120:d=0.4 ";
+    const std::string tagged = makeMedia(
+        "colours.mp4", green +
+                           "-vf scale=out_color_matrix=bt709 -c:v libx264 -pix_fmt yuv420p "
+                           "-color_primaries bt709 -color_trc bt709 -colorspace bt709");
+    const std::string full = makeMedia(
+        "full.webm",
+        green + "-vf scale=out_range=pc -c:v libvpx-vp9 -pix_fmt yuv420p -color_range pc");
+    const std::string rgb = makeMedia("rgb.mp4", green + "-c:v libx264rgb");
+    const struct {
+        std::string input;
+        AVColorSpace space;
+        int luma;  // of the limited range
+    } cases[] = {{tagged, AVCOL_SPC_BT709, 142},
+                 {full, AVCOL_SPC_UNSPECIFIED, 124},
+                 {rgb, AVCOL_SPC_SMPTE170M, 124}};
+    for (const auto& each : cases)
+        for (const int width : {0, 80})
+            for (const bool commandLine : {false, true}) {
+                SCOPED_TRACE(each.input + " " + std::to_string(width) +
+                             (commandLine ? " cmd" : ""));
+                const auto desc = describe<CompressDesc>({each.input}, temporaryFile("green.mp4"));
+                desc->vsetting.width = width;
+                desc->vsetting.height = width * 3 / 4;
+                ASSERT_EQ(commandLine ? run<AVCompressFFmpegRunner>(desc)
+                                      : run<VideoConverterWriter>(desc),
+                          "complete");
+                const auto picture = watched::pictures(desc->outFile).at(0);
+                EXPECT_EQ(picture->colorspace, each.space);
+                const bool whole = picture->color_range == AVCOL_RANGE_JPEG;
+                EXPECT_NEAR(whole ? 16 + picture->data[0][0] * 219 / 255 : picture->data[0][0],
+                            each.luma, 2);
+            }
+}
+
 // Also where the format only strings one sound behind the other.
 TEST(Conversion, KeepsSoundInItsPlace) {
     const std::string beeps =
@@ -273,6 +312,8 @@ TEST(Conversion, KeepsToTheAskedRate) {
         makeMedia("phone.mp4", "-i " + fast +
                                    " -vf \"setpts=PTS*2+0.006/TB*sin(N*7)\" -vsync vfr "
                                    "-enc_time_base 1:90000 -video_track_timescale 90000");
+    const std::string slides =
+        makeMedia("slides.mp4", "-i " + fast + " -frames:v 5 -vf setpts=N*4/TB -r 1/4");
     const struct {
         std::string input;
         const char* output;
@@ -286,6 +327,7 @@ TEST(Conversion, KeepsToTheAskedRate) {
         {camera, "out.mp4", 29, 60, 33367}, {camera, "out.wmv", 29, 60, 33333},
         {screen, "out.mp4", 0, 41, 0},      {screen, "out.mp4", 30, 22, 0},
         {phone, "out.mp4", 30, 60, 0},      {phone, "out.avi", 0, 60, 33333},
+        {screen, "out.avi", 0, 41, 0},      {slides, "out.avi", 0, 6, 4000000},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.input + " to " + each.output + " at " + std::to_string(each.asked));
@@ -306,7 +348,7 @@ TEST(Conversion, KeepsToTheAskedRate) {
                 numbers[commandLine].push_back(number);
                 EXPECT_NEAR(double(pictures[i]->pts),
                             each.evenStep ? double(i) * each.evenStep : double(ownTimes.at(number)),
-                            1000);
+                            each.input == slides ? 34000 : 1000);  // the last is repeated
             }
         }
         EXPECT_EQ(numbers[0], numbers[1]);

@@ -2,6 +2,7 @@
 
 #include "kestrom/core/StringUtils.h"
 #include "kestrom/jobs/EncSettingFromMedia.h"
+#include "kestrom/jobs/FrameEncoder.h"
 #include "kestrom/media/filter/FilterDescriptions.h"
 
 namespace duzevuzuve {
@@ -22,6 +23,18 @@ std::string commandLineEncoder(AudioFmtID format, const AudioEncSetting& setting
         default:
             return get_audioconverter_codec_name(format, setting.vbr, setting.bitdepth);
     }
+}
+
+// The tool's encoders know nothing of their pictures' colours. What a source leaves open stays so.
+void addColorOptions(CmdTable& table, const MediaInfo& source) {
+    const auto add = [&table](const char* name, int value, int unspecified) {
+        if (value != unspecified) table.addPairOption(name, std::to_string(value));
+    };
+    const bool limited = source.colorRange == AVCOL_RANGE_JPEG;  // by getPictureFilters()
+    add("-color_range", limited ? AVCOL_RANGE_MPEG : source.colorRange, AVCOL_RANGE_UNSPECIFIED);
+    add("-color_primaries", source.colorPrimaries, AVCOL_PRI_UNSPECIFIED);
+    add("-color_trc", source.colorTrc, AVCOL_TRC_UNSPECIFIED);
+    add("-colorspace", encodedColorSpace(source.colorSpace), AVCOL_SPC_UNSPECIFIED);
 }
 
 }  // namespace
@@ -65,9 +78,16 @@ std::string getPictureFilters(const MediaInfo& source, VideoFormatID format,
                               VideoEncSetting setting) {
     const int asked = setting.framerate;
     fitVideoEncSetting(setting, source, format);
-    const std::string rhythm = getRhythmFilter(asked, setting, source, format);
-    const std::string rotation = getRotationFilter(source, format);
-    return rhythm == "null" ? rotation : rotation == "null" ? rhythm : rhythm + "," + rotation;
+    std::string filters;
+    const auto add = [&filters](const std::string& filter) {
+        if (filter != "null") appendFilterString(filters, ",", filter);
+    };
+    add(getRhythmFilter(asked, setting, source, format));
+    // Left to itself, the tool limits the range of some formats only, and of others when it scales.
+    if (source.colorRange == AVCOL_RANGE_JPEG)
+        add("scale=in_range=full:out_range=limited,format=yuv420p");
+    add(getRotationFilter(source, format));
+    return filters.empty() ? "null" : filters;
 }
 
 void addVideoEncCmdTable(CmdTable& table, const MediaInfo& source, VideoFormatID format,
@@ -78,6 +98,7 @@ void addVideoEncCmdTable(CmdTable& table, const MediaInfo& source, VideoFormatID
     if (!carriesRotation(format) && isQuarterTurned(orientation))
         std::swap(setting.width, setting.height);
     table.addVideoEncParaOption(setting);
+    addColorOptions(table, source);
     if (setting.codecname == "libx265")  // it logs past FFmpeg
         table.addPairOption("-x265-params", "log-level=error");
     for (const auto& [name, value] : getEncoderOptions(format))

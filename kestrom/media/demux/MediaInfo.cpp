@@ -87,6 +87,14 @@ void readTrack(MediaInfo& info, const AVStream* video, const AVStream* audio) {
                                                  : countKeyFrames(video);
 }
 
+void readColors(MediaInfo& info, const AVCodecParameters& codec) {
+    info.pixelFormat = codec.format;
+    info.colorRange = codec.color_range;
+    info.colorPrimaries = codec.color_primaries;
+    info.colorTrc = codec.color_trc;
+    info.colorSpace = codec.color_space;
+}
+
 void readVideo(MediaInfo& info, AVFormatContext* context, AVStream* stream) {
     const AVCodecParameters* codec = stream->codecpar;
     info.videoStreamValid = true;
@@ -98,10 +106,11 @@ void readVideo(MediaInfo& info, AVFormatContext* context, AVStream* stream) {
     info.videoBitRate = codec->bit_rate;
     info.frameRate = frameRate(stream, info.duration);
     const AVRational highest = stream->r_frame_rate;
-    info.steadyRate = highest.num && highest.den && av_q2d(highest) < 1.1 * info.frameRate;
+    if (highest.num && highest.den) info.quickestRate = float(av_q2d(highest));
+    info.steadyRate = info.quickestRate > 0 && info.quickestRate < 1.1F * info.frameRate;
     info.videoFormatValid = info.videoCodecValid && codec->width && codec->height;
     if (info.videoFormatValid) {
-        info.pixelFormat = codec->format;
+        readColors(info, *codec);
         vieostream_get_display_size(context, stream, codec->width, codec->height,
                                     &info.displayWidth, &info.displayHeight);
     }
@@ -130,8 +139,9 @@ void readParameters(MediaInfo& info, const AVDemuxer& demuxer) {
         info.height = stream.codecpar->height;
         info.displayWidth = stream.displayWidth;
         info.displayHeight = stream.displayHeight;
-        info.pixelFormat = stream.codecpar->format;
+        readColors(info, *stream.codecpar);
         info.frameRate = float(stream.frameRate.num / std::max(stream.frameRate.den, 1));
+        info.quickestRate = info.frameRate;
         info.steadyRate = true;
         info.rotation = stream.rotation;
         info.videoDelay = stream.codecpar->video_delay;

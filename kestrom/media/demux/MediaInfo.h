@@ -29,8 +29,13 @@ struct MediaInfo {
     int32_t width = 0;
     int32_t height = 0;
     int32_t pixelFormat = AV_PIX_FMT_NONE;
+    int32_t colorRange = AVCOL_RANGE_UNSPECIFIED;
+    int32_t colorPrimaries = AVCOL_PRI_UNSPECIFIED;
+    int32_t colorTrc = AVCOL_TRC_UNSPECIFIED;
+    int32_t colorSpace = AVCOL_SPC_UNSPECIFIED;
     float frameRate = 0;      // the mean
     bool steadyRate = false;  // no picture comes much sooner than that says
+    float quickestRate = 0;   // where pictures come soonest; 0 where it isn't known
     int32_t rotation = 0;     // a VideoOrientation
     int32_t videoCodecId = 0;
     int32_t videoDelay = 0;  // frames of reordering; known for media-library files only
