@@ -15,6 +15,7 @@
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/media/decode/DamageWatch.h"
 #include "kestrom/media/decode/PacketCheck.h"
+#include "kestrom/media/decode/TornBeginning.h"
 #include "kestrom/media/demux/CutBeginning.h"
 
 extern "C" {
@@ -53,6 +54,7 @@ public:
     }
 
     bool begins = false;                                // with the packet at hand
+    std::optional<duzevuzuve::TornBeginning> first;     // of the first one
     std::optional<duzevuzuve::CutBeginning> beginning;  // of the pictures of a later one
 
 private:
@@ -150,7 +152,9 @@ int take_cmd_packet(const void* stream, int64_t time, const AVCodecParameters* p
         return CMD_PACKET_BEGINS_ANEW;
     }
     checkPacket(stream, time, parameters, packet, decoded, std::exchange(recording.begins, false));
-    const bool refersBack = recording.beginning && recording.beginning->refersBack(*packet);
+    if (decoded && !recording.first) recording.first.emplace(*parameters);
+    const bool refersBack = recording.beginning ? recording.beginning->refersBack(*packet)
+                                                : decoded && recording.first->contains(*packet);
     return refersBack ? CMD_PACKET_LEFT_OUT : CMD_PACKET_GOES_ON;
 }
 

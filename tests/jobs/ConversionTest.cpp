@@ -839,6 +839,26 @@ TEST(Conversion, PassesOverTornEnds) {
     EXPECT_GT(watched::pictures(out).size(), 50U);
 }
 
+// Of pictures that refer to some before the film, HEVC's decoder makes grey ones.
+TEST(Conversion, LeavesOutWhatCantBeDecoded) {
+    const std::string whole =
+        makeMedia("whole.ts", "-i " + fixture("open_gop_hevc.mp4") + " -map 0:v -c copy");
+    const std::string cut = makeMedia("cut.ts", "-ss 1.2 -i " + whole + " -c copy -copyinkf");
+    const std::string out = temporaryFile("clean.mp4");
+    const auto source = watched::pictures(whole);
+    const auto expectClean = [&] {
+        const auto pictures = watched::pictures(out);
+        ASSERT_GT(pictures.size(), 120U);
+        const size_t lost = source.size() - pictures.size();
+        for (size_t i = 0; i < pictures.size(); ++i)
+            ASSERT_LT(watched::difference(*pictures[i], *source[lost + i]), 8) << "picture " << i;
+    };
+    EXPECT_EQ(run<VideoConverterWriter>(describe<CompressDesc>({cut}, out)), "complete");
+    expectClean();
+    EXPECT_EQ(run<AVCompressFFmpegRunner>(describe<CompressDesc>({cut}, out)), "complete");
+    expectClean();
+}
+
 // Where recordings were joined, the first may be torn, too.
 TEST(Conversion, PassesOverTornJoints) {
     const std::string whole = fixture("bframes.ts"), out = temporaryFile("mended.mp4");

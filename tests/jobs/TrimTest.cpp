@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <map>
@@ -120,16 +121,42 @@ TEST(AccurateTrimmer, TakesFilmsThatBeginWithinAGroup) {
         makeMedia("h264.ts", "-i " + fixture("closed_gop_h264.mp4") + " -map 0:v -c copy");
     const std::string hevc = makeMedia(
         "hevc.ts", "-i " + fixture("open_gop_hevc.mp4") + " -f lavfi -i sine -shortest -c:v copy");
-    for (const std::string& film : {
-             makeMedia("begin.ts", "-ss 1.2 -i " + h264 + " -c copy -copyinkf"),
-             makeMedia("begin.mp4", "-ss 1.2 -i " + h264 + " -c copy -copyinkf"),
-             makeMedia("begin.mkv", "-ss 1.2 -i " + hevc + " -c copy"),  // its sound comes first
-         }) {
-        SCOPED_TRACE(film);
+    const std::string movie = makeMedia("begin.mp4", "-ss 1.2 -i " + h264 + " -c copy -copyinkf");
+    const struct {
+        std::string film;
+        int64_t start;
+    } cases[] = {
+        {makeMedia("begin.ts", "-ss 1.2 -i " + h264 + " -c copy -copyinkf"), 200'000},
+        {makeMedia("hevc_begin.ts", "-ss 1.2 -i " + hevc + " -c copy -copyinkf"), 0},
+        {makeMedia("begin.mkv", "-ss 1.2 -i " + hevc + " -c copy"), 200'000},  // sound comes first
+        {movie, 200'000},
+        {movie, 1'300'000},  // there is no key frame a second earlier
+    };
+    const auto source = watched::pictures(fixture("open_gop_hevc.mp4"));
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.film + " from " + std::to_string(each.start));
         const std::string out = temporaryFile("trimmed.mp4");
-        EXPECT_EQ(VideoAccurateTrimer({film, out, 200'000, 3'000'000}).run(), 0);
-        EXPECT_GT(MediaFile(out).decode(AVMEDIA_TYPE_VIDEO).size(), 40U);
+        EXPECT_EQ(VideoAccurateTrimer({each.film, out, each.start, 3'000'000}).run(), 0);
+        const auto frames = MediaFile(out).decode(AVMEDIA_TYPE_VIDEO);
+        ASSERT_GT(frames.size(), 40U);
+        EXPECT_TRUE(std::ranges::any_of(source, [&frames](const auto& picture) {
+            return watched::difference(*picture, *frames[0]) < 5;
+        }));
     }
+}
+
+// Live streams renew their pictures bit by bit.
+TEST(AccurateTrimmer, BeginsWithAWholePicture) {
+    const std::string live =
+        makeMedia("live.mp4", "-i " + fixture("closed_gop_h264.mp4") +
+                                  " -t 4 -an -c:v libx264 -preset ultrafast -x264-params "
+                                  "intra-refresh=1:keyint=25:bframes=2");
+    const std::string out = temporaryFile("trimmed.mp4");
+    ASSERT_EQ(VideoAccurateTrimer({live, out, 2'200'000, 3'000'000}).run(), 0);
+    const auto source = watched::pictures(live), frames = watched::pictures(out);
+    ASSERT_EQ(frames.size(), 21U);
+    for (size_t i = 0; i < frames.size(); ++i)
+        ASSERT_LT(watched::difference(*frames[i], *source[i + 55]), 5) << "frame " << i;
 }
 
 TEST(AccurateTrimmer, LeavesNoFileWhenItFails) {

@@ -81,7 +81,7 @@ int GopCutter::run() {
     constexpr int64_t kMargin = 1000000;
     // A film that begins within a group has no key frame to seek to at its beginning.
     if (start_ > kMargin) check(demuxer_.seekToUs(start_ - kMargin));
-    for (Gop gop; status_ >= 0 && !done_ && readGop(gop); previous_ = std::move(gop)) place(gop);
+    for (Gop gop; status_ >= 0 && !done_ && readGop(gop); remember(std::move(gop))) place(gop);
     finishStretch();
     writeLast();
     check_.onEnd(done_);
@@ -108,6 +108,19 @@ bool GopCutter::readGop(Gop& gop) {
     return !gop.packets.empty();
 }
 
+// Live streams may have groups that only renew the picture bit by bit.
+bool GopCutter::beginsWhole(const Gop& gop) const {
+    return PictureRefresh(*stream_.codecpar, PictureRefresh::Want::kWhole)
+        .completes(*gop.packets[0]);
+}
+
+void GopCutter::remember(Gop gop) {
+    constexpr size_t kRenewals = 3;  // after so many of them, a picture is flawless
+    if (beginsWhole(gop)) earlier_.clear();
+    earlier_.push_back(std::move(gop));
+    if (earlier_.size() > kRenewals) earlier_.pop_front();
+}
+
 void GopCutter::place(const Gop& gop) {
     if (gop.max < start_) return;
     goesOn_ = gop.max > end_;
@@ -115,11 +128,13 @@ void GopCutter::place(const Gop& gop) {
         done_ = true;
         return;
     }
-    if (gop.hasLeading() && previous_.max < start_) examine(previous_);
+    if (!earlier_.empty() && earlier_.back().max < start_ && needsEarlier(gop))
+        for (const Gop& before : earlier_) examine(before);
     examine(gop);
     const bool anew = isTrueKeyFrame(*stream_.codecpar, *gop.packets[0]);
     const bool joined = gop.packets[0]->flags & kPacketBeginsRecording;
-    if (gop.min <= start_ || gop.max >= end_ || (joined && !anew)) {
+    const bool torn = !(gop.packets[0]->flags & AV_PKT_FLAG_KEY);
+    if (gop.min <= start_ || gop.max >= end_ || torn || (joined && !anew)) {
         encode(gop);
     } else if (lastCopied_ || anew) {
         finishStretch();
@@ -167,7 +182,7 @@ void GopCutter::encode(const Gop& gop) {
 void GopCutter::encodeLeading(const Gop& gop) {
     int64_t count = 0;
     for (const AVPacketPtr& packet : gop.packets) count += gop.isLeading(*packet);
-    if (count == 0 || previous_.packets.empty()) return;  // without that, no player shows them
+    if (count == 0 || earlier_.empty()) return;  // without that, no player shows them
     if (!decoder_ && !startStretch(gop)) return;
 
     const int64_t limit = gop.packets[0]->dts;
@@ -188,9 +203,10 @@ bool GopCutter::startStretch(const Gop& gop) {
         check(AVERROR_DECODER_NOT_FOUND);
         return false;
     }
-    if (gop.hasLeading())
-        for (const AVPacketPtr& packet : previous_.packets)
-            decoder_->decodePushRecv(packet.get(), this);
+    if (needsEarlier(gop))
+        for (const Gop& before : earlier_)
+            for (const AVPacketPtr& packet : before.packets)
+                decoder_->decodePushRecv(packet.get(), this);
     return true;
 }
 
@@ -206,6 +222,11 @@ void GopCutter::finishStretch() {
 
 void GopCutter::onDecodedDataRecvCB(AVFrame* frame) {
     if (wanted_.erase(frame->pts) == 0 || status_ < 0) return;
+    // Torn pictures at the film's beginning don't come out of the decoder.
+    while (!wanted_.empty() && *wanted_.begin() < frame->pts && !decodeTimes_.empty()) {
+        wanted_.erase(wanted_.begin());
+        decodeTimes_.pop_front();
+    }
     frame->format = formatInFile(stream_.codecpar->codec_id, frame->format);
     if (!encoder_) {
         const AVCodecParameters& source = *stream_.codecpar;

@@ -46,6 +46,9 @@ private:
     };
 
     bool readGop(Gop& gop);
+    bool beginsWhole(const Gop& gop) const;
+    bool needsEarlier(const Gop& gop) const { return gop.hasLeading() || !beginsWhole(gop); }
+    void remember(Gop gop);
     void place(const Gop& gop);
     void examine(const Gop& gop);
     void copy(const Gop& gop, bool withLeading);
@@ -70,10 +73,10 @@ private:
     bool done_ = false;
     bool goesOn_ = false;  // the film, behind the range
 
-    AVPacketPtr next_;   // the key frame that ended the last group
-    AVPacketPtr last_;   // of the output; waits to know how long it stands
-    int64_t delay_ = 0;  // from the first picture's decoding to its showing
-    Gop previous_;
+    AVPacketPtr next_;         // the key frame that ended the last group
+    AVPacketPtr last_;         // of the output; waits to know how long it stands
+    int64_t delay_ = 0;        // from the first picture's decoding to its showing
+    std::deque<Gop> earlier_;  // groups that the next one may refer to
     bool lastCopied_ = false;  // the output ends with a copied group
     PacketCheck check_;        // of all that the output is made of
 

@@ -64,6 +64,7 @@ bool FFmpegAVStreamDecoder::openInternal() {
 
 void FFmpegAVStreamDecoder::begin() {
     firstSent_ = lastPts_ = AV_NOPTS_VALUE;
+    beginning_.emplace(*stream_.codecpar);
     torn_.reset();
     if (codec_->codec_id == AV_CODEC_ID_H264) torn_.emplace(*stream_.codecpar);
 }
@@ -88,6 +89,7 @@ int FFmpegAVStreamDecoder::flushInternal() {
 int FFmpegAVStreamDecoder::sendInternal(const AVPacket* packet) {
     KESTROM_ASSERT(codec_);
     const bool ends = !packet || packet->size == 0;
+    if (!ends && beginning_->contains(*packet)) return 0;
     if (!ends && firstSent_ == AV_NOPTS_VALUE) firstSent_ = packet->pts;
     if (ends && lastPts_ == AV_NOPTS_VALUE) {  // the only picture may come out without its time
         lastPts_ = firstSent_;

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "kestrom/media/decode/AVStreamDecoder.h"
+#include "kestrom/media/decode/TornBeginning.h"
 #include "kestrom/media/decode/TornPictures.h"
 
 namespace duzevuzuve {
@@ -26,8 +27,9 @@ private:
     int receiveWhole(AVFrame* frame);
 
     AVCodecContext* codec_ = nullptr;
-    std::optional<TornPictures> torn_;    // until the first whole picture after a flush
-    int64_t firstSent_ = AV_NOPTS_VALUE;  // the time of the first packet since then
+    std::optional<TornBeginning> beginning_;  // since a flush
+    std::optional<TornPictures> torn_;        // until the first whole picture after a flush
+    int64_t firstSent_ = AV_NOPTS_VALUE;      // the time of the first packet since then
     int64_t lastPts_ = AV_NOPTS_VALUE;
     int64_t step_ = 0;  // from the last frame to the one after it
 };

@@ -245,7 +245,8 @@ int AVStreamDemuxer::seekToUs(int64_t us) {
         flush();
     }
     lead_ = us;
-    const int result = seekFile(0);
+    int result = seekFile(0);
+    if (result < 0) result = seekFile(0, AVSEEK_FLAG_ANY);  // it begins without a key frame
     if (result < 0)
         av_log(nullptr, AV_LOG_ERROR, "%s: %s while seeking, seek time : %f\n", sourcePath_.c_str(),
                avErrorString(result).c_str(), us / 1e6);
@@ -263,7 +264,7 @@ bool AVStreamDemuxer::isNear(int64_t us) const {
            fileTime(entries[key].timestamp, video_) <= readTo_ + std::max(lead_, kRestart);
 }
 
-int AVStreamDemuxer::seekFile(int64_t us) {
+int AVStreamDemuxer::seekFile(int64_t us, int flags) {
     lastShown_ = AV_NOPTS_VALUE;
     if (us == 0 && habits_.needsPlaceOfStart)
         return avformat_seek_file(context_, -1, 0, 0, 0, AVSEEK_FLAG_BYTE);
@@ -277,7 +278,7 @@ int AVStreamDemuxer::seekFile(int64_t us) {
         stream = video_->index;
         target = av_rescale_q(target, AV_TIME_BASE_Q, video_->time_base);
     }
-    return avformat_seek_file(context_, stream, INT64_MIN, target, target, 0);
+    return avformat_seek_file(context_, stream, INT64_MIN, target, target, flags);
 }
 
 // Reads on to the first whole picture, and keeps what that needs, unless it is shown after the

@@ -39,7 +39,7 @@ private:
     int64_t findEnd(const AVStream& stream) const;  // where its header tells
     int64_t findLastEnd();
 
-    int seekFile(int64_t us);
+    int seekFile(int64_t us, int flags = 0);
     bool reachWholePicture(int64_t us);
     bool readFile(AVPacket* packet, bool audio);
     bool isLostBehind(int64_t end);
