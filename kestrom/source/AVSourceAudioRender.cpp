@@ -21,7 +21,7 @@ constexpr int64_t kStretchRoomUs = 1000000;
 
 }  // namespace
 
-AVSourceAudioRender::AVSourceAudioRender(AVSourceContext context, const SourceAudioRender& parent,
+AVSourceAudioRender::AVSourceAudioRender(AVSourceContext context, SourceAudioRender& parent,
                                          Threading threading)
     : AVSourceCommonRender(std::move(context), AVMEDIA_TYPE_AUDIO, threading), parent_(parent) {
     ramper_.setRamSamples(4410);
@@ -36,6 +36,12 @@ void AVSourceAudioRender::updateAudioTarget(const PlayPoint& point, const PlayPo
     if (waitsForVideo(point)) {
         target.status = MediaRenderStatus::kWaitOtherStream;
         if (!ownThread_) decodeRenderLoop();  // ahead
+        return;
+    }
+    if (sourcePoint.getPtsUs() <= 0 && !fitsBefore()) {
+        parent_.restart();
+        startsAnew_ = true;
+        target.status = MediaRenderStatus::kNotReady;
         return;
     }
     updateTarget(target, [&] { return queue_.updateAudioTarget(sourcePoint, target); });
@@ -194,8 +200,10 @@ void AVSourceAudioRender::beginRun(int64_t start) {
 int AVSourceAudioRender::fadeIn() {
     // An edit makes sound begin anew that is heard already.
     const bool sounds = seekTaken_.parentPeriod.serial == soundingPeriod_;
-    if (!std::exchange(startsAnew_, false) || sounds) return shortFade();
-    return cameFromBefore() && parent_.getJoins().start ? joinFade() : longFade();
+    if (!std::exchange(startsAnew_, false)) return shortFade();
+    begunJoined_ = parent_.getJoins().start != nullptr;
+    if (cameFromBefore() && begunJoined_) return joinFade();
+    return sounds ? shortFade() : longFade();
 }
 
 bool AVSourceAudioRender::cameFromBefore() const {
@@ -262,6 +270,7 @@ void AVSourceAudioRender::takeOver() {
         !targetFormat_.equal(passage.made[0].get()))
         return;
     startsAnew_ = false;
+    begunJoined_ = true;
     decodedFormat_ = passage.decodedFormat;
     filters_ = passage.filters;
     const int64_t first = passage.made[0]->pts - startInPeriod();
@@ -269,6 +278,16 @@ void AVSourceAudioRender::takeOver() {
     run_ = Run{.start = passage.rawEnd, .clipStart = clipStart, .isOthers = true};
     ramper_.reBeginRamper(0);
     for (const AVFramePtr& frame : passage.made) onAVStreamFilterReceived(nullptr, frame.get());
+}
+
+// An edit just before a cut makes the first half's sound anew, with another phase, or puts another
+// clip there, when the second half's is made already.
+bool AVSourceAudioRender::fitsBefore() const {
+    if (startsAnew_ || !cameFromBefore()) return true;
+    const auto seam = parent_.getJoins().start;
+    const bool isNew =
+        seam && seam->passage && seam->passage->serial == seekTaken_.parentPeriod.serial;
+    return begunJoined_ == (seam != nullptr) && !isNew;
 }
 
 void AVSourceAudioRender::onAVStreamFilterReceived(AVStreamFilter* /*from*/, AVFrame* frame) {

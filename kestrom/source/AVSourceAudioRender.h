@@ -20,8 +20,7 @@ namespace duzevuzuve {
 class AVSourceAudioRender : public AVSourceCommonRender, private AVStreamFilterDataReceiver {
 public:
     // Follows the output format of the parent, which owns it.
-    AVSourceAudioRender(AVSourceContext context, const SourceAudioRender& parent,
-                        Threading threading);
+    AVSourceAudioRender(AVSourceContext context, SourceAudioRender& parent, Threading threading);
     ~AVSourceAudioRender() override;
 
     void updateAudioTarget(const PlayPoint& point, const PlayPoint& sourcePoint,
@@ -63,6 +62,7 @@ private:
     bool isMadeToEnd() const;
     void passOn(SoundSeam& seam);
     void takeOver();
+    bool fitsBefore() const;        // the sound that begins here, the one of the clip before
     int64_t startInPeriod() const;  // the clip's, in samples from where the timeline's period began
     bool cameFromBefore() const;    // the play point, into this clip
 
@@ -73,14 +73,15 @@ private:
     int longFade() const { return targetFormat_.sampleRate / 10; }
     int shortFade() const { return targetFormat_.sampleRate / 200; }  // only against clicks
 
-    const SourceAudioRender& parent_;
+    SourceAudioRender& parent_;
     int attributeTaken_ = -1;
     AVSampleAttributes decodedFormat_;
     AVSampleAttributes targetFormat_;
     SoundFilters filters_;
     std::optional<Run> run_;
-    bool passedOn_ = false;   // all is made, and the next clip has the filters
-    bool startsAnew_ = true;  // no run since the last seek
+    bool passedOn_ = false;     // all is made, and the next clip has the filters
+    bool startsAnew_ = true;    // no run since the last seek
+    bool begunJoined_ = false;  // that run, with the clip before
     AudioInOutRamper ramper_;
     int64_t samplesRendered_ = 0;  // since the last seek or pass of a loop
     AVSourceAudioQueue queue_;     // under waitMutex_
