@@ -137,6 +137,7 @@ void checkPacket(const void* stream, int64_t time, const AVCodecParameters* para
     duzevuzuve::PacketCheck& check =
         s_checks->copied.try_emplace(stream, *parameters).first->second;
     if (check.damaged()) return;
+    if (begins) check.onBegin();
     check.onRead(*packet, time);
     if (check.damaged()) reportDamage();
 }
@@ -146,10 +147,11 @@ void checkPacket(const void* stream, int64_t time, const AVCodecParameters* para
 int take_cmd_packet(const void* stream, int64_t time, const AVCodecParameters* parameters,
                     const AVPacket* packet, int decoded) {
     Recording& recording = s_recordings[stream];
-    if (decoded && recording.changes(*packet)) {
+    if (recording.changes(*packet)) {
         recording.begins = true;
-        if (parameters->codec_type == AVMEDIA_TYPE_VIDEO) recording.beginning.emplace(*parameters);
-        return CMD_PACKET_BEGINS_ANEW;
+        if (decoded && parameters->codec_type == AVMEDIA_TYPE_VIDEO)
+            recording.beginning.emplace(*parameters);
+        if (decoded) return CMD_PACKET_BEGINS_ANEW;
     }
     checkPacket(stream, time, parameters, packet, decoded, std::exchange(recording.begins, false));
     if (decoded && !recording.first) recording.first.emplace(*parameters);

@@ -131,7 +131,7 @@ bool AVRawFrameReader::readPacket(bool collectStats) {
     const bool inside = untimed || time < input_.trim.getEndUs();
     const bool early = isAudio_ && time < input_.trim.getStartUs() - kWarmUp;
     if (packet_->flags & kPacketBeginsRecording) beginRecording();
-    damage_.onPacket(packet_->flags & AV_PKT_FLAG_CORRUPT, time);
+    if (!early) damage_.onPacket(packet_->flags & AV_PKT_FLAG_CORRUPT, time);
     if (check_ && inside) check_->onRead(*packet_, time);
     goesOn_ = !inside;
     if (!inside) endChecks(true);

@@ -41,7 +41,9 @@ int64_t JobInput::findNearestKeyFrame(int64_t t) const {
     return demuxer->seekToUs(t) >= 0 && demuxer->read(packet.get(), false) ? packet->pts : t;
 }
 
-bool JobInput::canFollowOthers() const {
+bool JobInput::canFollowOthers() {
+    checkInput();
+    if (info.hidesBeginning) return false;
     const auto demuxer = AVDemuxer::createDemuxer(path);
     return demuxer->prepare(kDemuxVideo) < 0 || !refersBack(*demuxer);
 }

@@ -22,8 +22,8 @@ struct JobInput {
     // The key frame that a seek to t reaches; t itself when the file has no video.
     int64_t findNearestKeyFrame(int64_t t) const;
     // Whether its pictures can be copied behind others: not where it was cut out of a longer film
-    // whose pictures it refers to.
-    bool canFollowOthers() const;
+    // and refers to pictures of that, or only hides them.
+    bool canFollowOthers();
     // Whether the file breaks off within the trim, though its header promises more. Ask when the
     // demuxer has come to the end of a stream.
     bool isCutOff(AVDemuxer& demuxer) const;

@@ -332,6 +332,7 @@ bool needTranscodeAudio(const MediaInfo& source, AudioFmtID format) {
 bool needTranscodeVideo(const MediaInfo& source, VideoFormatID format) {
     const VideoFormat* video = row(kVideoFormats, format);
     if (!video || mediaInfo_GoesOnAtJoints(source)) return true;
+    if (source.hidesBeginning && !carriesRotation(format)) return true;  // nor hides anything
     const int codec = source.videoCodecId;
     if (video->codec != AV_CODEC_ID_H264) return codec != video->codec && codec != video->alsoHolds;
     return mediaInfo_NeedTranscodeVideo(source) ||

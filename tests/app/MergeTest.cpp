@@ -97,10 +97,12 @@ TEST(Merge, FillsEachPlaceAndNoMore) {
     const std::string song = makeMedia("song.mp3", "-i '" + longSound + "' -vn");
     const std::string voice = makeMedia(
         "voice.wav", "-f lavfi -i \"aevalsrc=0|0|0.4*sin(2*PI*500*t)|0|0|0:c=5.1:s=44100:d=2\"");
+    const std::string late = makeMedia(
+        "late.mp4", "-i '" + longFilm + "' -itsoffset 1 -i '" + longSound + "' -map 0:v -map 1:a");
     const auto desc = std::make_shared<AudioMergeTaskDescriptor>();
     desc->outFile = temporaryFile("places.flac");
     desc->tmpDir = temporaryFile("");
-    desc->duration = 23'000'000;
+    desc->duration = 26'000'000;
     const auto place = [&](const std::string& path, int start, int end) -> AVClipItem& {
         desc->tracks.push_back({clip(path, start * 1'000'000, end * 1'000'000)});
         return desc->tracks.back()[0];
@@ -116,14 +118,16 @@ TEST(Merge, FillsEachPlaceAndNoMore) {
     place(longSound, 17, 18).varSpeedCurve = "ver=1;unit=ms;0=500;8000=500";
     place(song, 19, 20).trimRange.setRange(3'000'000, INT64_MAX);
     place(voice, 21, 22);
+    place(late, 23, 25);
     ASSERT_EQ(run<AudioMergeFFmpegRunner>(desc), "complete");
 
     const auto sound = watched::sound(desc->outFile);
     for (const auto& [second, level] : std::initializer_list<std::pair<double, double>>{
-             {0.1, 0.4}, {1.8, 0.4},   {2.1, 0},    {3.1, 0.4},  {4.8, 0.4},  {5.45, 0.2},
-             {6.1, 0},   {7.1, 0.4},   {7.8, 0.4},  {8.2, 0},    {10.1, 0.4}, {12.7, 0.4},
-             {13.1, 0},  {14.2, 0.4},  {15.8, 0.4}, {16.2, 0},   {17.2, 0.4}, {17.8, 0.4},
-             {18.2, 0},  {19.02, 0.4}, {20.1, 0},   {21.2, 0.4}, {22.1, 0}})
+             {0.1, 0.4},  {1.8, 0.4},   {2.1, 0},    {3.1, 0.4},  {4.8, 0.4},  {5.45, 0.2},
+             {6.1, 0},    {7.1, 0.4},   {7.8, 0.4},  {8.2, 0},    {10.1, 0.4}, {12.7, 0.4},
+             {13.1, 0},   {14.2, 0.4},  {15.8, 0.4}, {16.2, 0},   {17.2, 0.4}, {17.8, 0.4},
+             {18.2, 0},   {19.02, 0.4}, {20.1, 0},   {21.2, 0.4}, {22.1, 0},   {23.8, 0},
+             {24.1, 0.4}, {24.9, 0.4},  {25.1, 0}})
         EXPECT_NEAR(watched::tone(sound, second, 500), level, 0.03) << second;
 }
 

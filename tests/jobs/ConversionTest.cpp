@@ -726,6 +726,8 @@ TEST(Joining, GivesEachPieceAsItWas) {
         {".webm", webm + "-q:a 1", webm + "-q:a 8", 0, 25},
         {".mp4", h264 + "-preset ultrafast", h264 + "-x264-params open-gop=1", 7, 18},
         {".mp4", hevc, hevc + ":ctu=16", 7, 18},
+        // Cut between key frames: what is needed from before the cut is in the file, but hidden.
+        {".mp4", "-ss 0.32 -i '" + makeMedia("uncut.mp4", h264) + "' -c copy", h264, 0, 25},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.second);
@@ -874,6 +876,25 @@ TEST(Conversion, PassesOverTornJoints) {
     EXPECT_NEAR(double(watched::pictures(out).size()), double(pictures), 3);
     EXPECT_NE(run<VideoConverterWriter>(damaged), "complete");
     EXPECT_NE(run<AVCompressFFmpegRunner>(damaged), "complete");
+}
+
+// Also where they are only copied, or passed on the way to a cut.
+TEST(Conversion, PassesOverTornSoundAtJoints) {
+    const std::string whole =
+        makeMedia("camera.m2ts",
+                  "-f lavfi -i testsrc2=s=160x96:r=25:d=4 -f lavfi -i sine=440:d=4 -c:v libx264 "
+                  "-preset ultrafast -c:a ac3 -ac 6 -b:a 448k");
+    const std::string torn = temporaryFile("torn.m2ts"), out = temporaryFile("camera.mp4");
+    fs::copy(whole, torn, fs::copy_options::overwrite_existing);
+    fs::resize_file(torn, fs::file_size(whole) * 2 / 3 / 192 * 192);
+    const std::string holed = damage(whole, "holed.m2ts", 9000, 'x');
+    const std::string both = joinMedia("both.m2ts", {torn, whole});
+    const std::string damaged = joinMedia("damaged.m2ts", {holed, whole});
+    EXPECT_EQ(run<TsToMp4FFmpegRunner>(describe<JobDesc>({both}, out)), "complete");
+    EXPECT_NE(run<TsToMp4FFmpegRunner>(describe<JobDesc>({damaged}, out)), "complete");
+    const auto end = describe<CompressDesc>({both}, out);
+    end->inputs[0].trim.setRange(4'500'000, 5'500'000);
+    EXPECT_EQ(run<VideoConverterWriter>(end), "complete");
 }
 
 // A slide show whose last slide stands for two seconds.

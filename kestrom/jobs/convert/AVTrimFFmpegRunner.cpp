@@ -146,8 +146,9 @@ void AVTrimFFmpegRunner::addVideo(CmdTable& table, JobInput& input, VideoFormatI
     // A cut piece is encoded with 8 bits. A player wouldn't expect others beside it.
     const bool deep =
         cuts_ && info.pixelFormat != AV_PIX_FMT_YUV420P && info.pixelFormat != AV_PIX_FMT_YUVJ420P;
-    const bool foreign = (joins_ && (deep || needsOwnHeaders(info.videoCodecId))) ||
-                         (follows_ && !input.canFollowOthers());
+    const bool foreign =
+        (joins_ && (deep || info.hidesBeginning || needsOwnHeaders(info.videoCodecId))) ||
+        (follows_ && !input.canFollowOthers());
     const std::string rotation = getRotationFilter(info, format);
 
     addClockCmdTable(table, format);

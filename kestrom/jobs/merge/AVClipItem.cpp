@@ -133,8 +133,10 @@ std::string AVClipItem::addAudioInput(CmdTable& table) {
     const int64_t lead = std::min(played.getStartUs(), kSoundLeadUs);
     table.addInputOption(path, {played.getStartUs() - lead, played.getEndUs()}, getInfo(), false,
                          true);
-    std::string filters = kSteadySoundFilter;
-    if (lead > 0) filters += vformat2string(",atrim=%.3f,asetpts=PTS-STARTPTS", seconds(lead));
+    // The tool counts the input's length from its first sound, which may come late.
+    std::string filters = kSteadySoundFilter + vformat2string(",atrim=%.3f:%.3f", seconds(lead),
+                                                              seconds(lead + played.getDuration()));
+    if (lead > 0) filters += ",asetpts=PTS-STARTPTS";
     if (const std::string mix = getDownmixFilter(info_.channels, AudioOutputPropCtrl::channels);
         !mix.empty())
         filters += "," + mix;

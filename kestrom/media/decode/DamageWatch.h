@@ -14,9 +14,8 @@ public:
     // What is shown or heard at this time came whole; or it can't be decoded, or was patched up.
     // Programme streams don't tell all times.
     void onRead(bool damaged, int64_t us) {
-        constexpr int64_t kLongestTear = 500000;
         if (us != INT64_MIN && us != INT64_MAX) time_ = us;
-        failed_ |= damaged;
+        if (damaged && !failed_) failed_ = time_;
         began_ |= !damaged;
         if (began_ && damaged && !torn_) torn_ = time_;
         damaged_ |= torn_ && std::abs(time_ - *torn_) > kLongestTear;
@@ -30,9 +29,10 @@ public:
         }
         packetTime_ = us;
     }
-    // Another recording follows, which was joined to this one. Both may be torn where they meet.
+    // Another recording follows, which was joined to this one. Both may be torn where they meet;
+    // who jumped to the end of this one may have read nothing else of it.
     void onBegin() {
-        onEnd();
+        if (failed_ && std::abs(time_ - *failed_) > kLongestTear) onEnd();
         const bool damaged = damaged_;
         *this = {};
         damaged_ = damaged;
@@ -45,13 +45,15 @@ public:
     bool damaged() const { return damaged_ || (goesOn_ && torn_); }
 
 private:
+    static constexpr int64_t kLongestTear = 500000;
+
     bool began_ = false;
-    bool failed_ = false;
     bool damaged_ = false;
     bool goesOn_ = false;
     int64_t time_ = 0;
     int64_t packetTime_ = INT64_MIN;  // of the last one
-    std::optional<int64_t> torn_;
+    std::optional<int64_t> failed_;   // when it did first
+    std::optional<int64_t> torn_;     // the same, behind something whole
 };
 
 }  // namespace duzevuzuve

@@ -1,5 +1,7 @@
 #include "kestrom/media/decode/PacketCheck.h"
 
+#include "kestrom/core/FFmpegUtils.h"
+
 namespace duzevuzuve {
 
 PacketCheck::PacketCheck(const AVCodecParameters& stream) {
@@ -15,6 +17,7 @@ PacketCheck::PacketCheck(const AVCodecParameters& stream) {
 }
 
 void PacketCheck::onRead(const AVPacket& packet, int64_t us) {
+    if (packet.flags & kPacketBeginsRecording) onBegin();
     const bool marked = packet.flags & AV_PKT_FLAG_CORRUPT;
     watch_.onPacket(marked, us);
     if (!codec_) watch_.onRead(marked, us);
@@ -39,6 +42,13 @@ void PacketCheck::decode(const AVPacket* packet) {
 void PacketCheck::onDecoded(bool damaged, int64_t us) {
     watch_.onRead(damaged, us);
     if (inWork_.size() > 1) inWork_.pop_front();
+}
+
+void PacketCheck::onBegin() {
+    onEnd(false);
+    if (codec_) avcodec_flush_buffers(codec_.get());
+    inWork_.clear();
+    watch_.onBegin();
 }
 
 void PacketCheck::onEnd(bool goesOn) {

@@ -19,6 +19,8 @@ public:
     // In the order of the file, with the packet's time in microseconds. Damage may show some
     // packets later.
     void onRead(const AVPacket& packet, int64_t us);
+    // The next packet belongs to another recording, which was joined to this one.
+    void onBegin();
     // No more packets are wanted, though the stream may go on.
     void onEnd(bool goesOn);
     bool damaged() const { return watch_.damaged(); }

@@ -72,6 +72,8 @@ int64_t mp4Fact(const AVStream* stream, const char* key) {
 
 // MP4 lists the frames of each track. Edits may shorten a track or let it begin after the other.
 void readTrack(MediaInfo& info, const AVStream* video, const AVStream* audio) {
+    info.hidesBeginning =
+        video->nb_index_entries > 0 && video->index_entries[0].flags & AVINDEX_DISCARD_FRAME;
     if (video->start_time == AV_NOPTS_VALUE || video->duration <= 0) return;
     const int64_t length = stream_time_us(video->duration, video);
     int64_t late = 0;

@@ -41,7 +41,8 @@ struct MediaInfo {
     int32_t videoDelay = 0;  // frames of reordering; known for media-library files only
     int64_t videoBitRate = 0;
     int32_t keyFrameCount = 0;
-    int64_t videoDuration = 0;  // us
+    int64_t videoDuration = 0;    // us
+    bool hidesBeginning = false;  // first pictures that are decoded, but not shown
     bool attachedPicture = false;
     int32_t displayWidth = 0;  // after the sample aspect ratio
     int32_t displayHeight = 0;
