@@ -407,6 +407,29 @@ TEST(Conversion, JoinsItsInputs) {
     EXPECT_EQ(numbered_video::readNumber(*pictures[61]), 1);
 }
 
+// None of their ends meets that of a picture or of a packet of sound.
+TEST(Conversion, KeepsManyShortPiecesInStep) {
+    const std::string red = fixture("red.mp4"), blue = fixture("blue.mp4");  // 500 and 2000 Hz
+    const std::string sound = temporaryFile("pieces.m4a"), film = temporaryFile("pieces.mp4");
+    const auto cut = [&](auto desc) {
+        for (int i = 0; i < 10; ++i) {
+            desc->inputs.emplace_back(i % 2 ? blue : red);
+            desc->inputs.back().trim.setRange(330'000, 777'000);
+        }
+        return desc;
+    };
+    ASSERT_EQ(run<AudioConverterWriter>(cut(describe<AudioCvtDesc>({}, sound))), "complete");
+    ASSERT_EQ(run<VideoConverterWriter>(cut(describe<CompressDesc>({}, film))), "complete");
+    for (const std::string& path : {sound, film}) {
+        SCOPED_TRACE(path);
+        const auto heard = watched::sound(path);
+        EXPECT_NEAR(double(heard.size()) / 44100, 4.47, 0.03);
+        EXPECT_NEAR(watched::tone(heard, 3.91, 500), 0.125, 0.01);
+        EXPECT_NEAR(watched::tone(heard, 4.04, 2000), 0.125, 0.01);
+    }
+    EXPECT_NEAR(MediaFile(film).seconds(AVMEDIA_TYPE_VIDEO), 4.47, 0.03);
+}
+
 // A file describes its pictures once: those of another size or direction are fitted in.
 TEST(Conversion, JoinsPicturesOfAllShapes) {
     const std::string bars = "-i " + fixture("bars.mp4") + " -t 1 -an ";

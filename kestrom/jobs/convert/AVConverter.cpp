@@ -1,5 +1,7 @@
 #include "kestrom/jobs/convert/AVConverter.h"
 
+#include <algorithm>
+
 #include "kestrom/core/FFmpegUtils.h"
 
 namespace duzevuzuve {
@@ -8,7 +10,8 @@ AVConverter::AVConverter(const JobInput& input, const AVSampleAttributes& format
                          std::function<bool()> cancel, const AVReadingOptions& options)
     : cancel_(cancel),
       start_(input.trim.getStartUs()),
-      reader_(input, format, std::move(cancel), options) {}
+      reader_(input, format, std::move(cancel), options),
+      begin_(start_) {}
 
 bool AVConverter::prepareConvert() {
     if (!reader_.prepareReader()) return false;
@@ -19,12 +22,21 @@ bool AVConverter::prepareConvert() {
     return true;
 }
 
+void AVConverter::follow(AVConverter* before, int64_t at, bool last) {
+    if (before && before->handsOver_) encoder_ = std::move(before->encoder_);
+    flows_ = encoder_ != nullptr;
+    begin_ = end_ = at;
+    last_ = last;
+}
+
 bool AVConverter::readPkt(AVPacket* packet, bool& got) {
     av_packet_unref(packet);
     got = false;
     while (packets_.empty() && !inputEnded_)
         if (!encodeFrame()) return false;
     got = packets_.read(packet);
+    if (got && packet->pts != AV_NOPTS_VALUE) packet->pts -= begin_ - start_;
+    if (got && packet->dts != AV_NOPTS_VALUE) packet->dts -= begin_ - start_;
     return true;
 }
 
@@ -33,15 +45,18 @@ bool AVConverter::encodeFrame() {
     if (!reader_.read(read)) return false;
     int status = 0;
     if (read) {
-        read->pts += start_;
+        read->pts += begin_;
         keepTimesRising(read.get());
+        if (read->sample_rate > 0)
+            end_ = read->pts + av_rescale(read->nb_samples, AV_TIME_BASE, read->sample_rate);
         AVFrame* frame = adapt(read.get());
         if (frame && !encoder_) encoder_ = openEncoder(frame);
         if (!frame || !encoder_) return false;
         status = encoder_->encodePushRecv(frame, this);
     } else {
         inputEnded_ = true;
-        if (encoder_) status = encoder_->encodeEOF(this);
+        handsOver_ = !last_ && flows_;
+        if (encoder_ && !handsOver_) status = encoder_->encodeEOF(this);
     }
     return status >= 0 || status == AVERROR_EOF || status == AVERROR(EAGAIN);
 }

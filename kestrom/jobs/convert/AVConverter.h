@@ -37,6 +37,11 @@ class AVConverter : public PacketConverter, private AVEncodedDataReceiver {
 public:
     // Opens the input. Then, and again after each further call, reading begins with the trim range.
     bool prepareConvert();
+    // For sound in pieces, behind prepareConvert(): the encoder of the piece before, if any, goes
+    // on with this one, as each puts some silence before and behind its sound. `at`: where the trim
+    // range begins in the output. Each piece takes that from the one before by end().
+    void follow(AVConverter* before, int64_t at, bool last);
+    int64_t end() const { return end_; }  // of what was read so far, in the output
 
     bool readPkt(AVPacket* packet, bool& got) override;
     bool stop() override { return reader_.endRange() == 0; }
@@ -56,7 +61,10 @@ private:
     bool encodeFrame();
     void keepTimesRising(AVFrame* frame);
 
-    void onEncodedDataRecvCB(AVPacket* packet) override { packets_.push(packet); }
+    void onEncodedDataRecvCB(AVPacket* packet) override {
+        packets_.push(packet);
+        flows_ = true;
+    }
     bool onEncoderCallerExit() override { return cancel_ && cancel_(); }
 
     const std::function<bool()> cancel_;
@@ -66,6 +74,11 @@ private:
     bool inputEnded_ = false;
     AVDataQueue<AVPacket> packets_;
     int64_t lastPts_ = INT64_MIN;
+    int64_t begin_;  // of the trim range, by the encoder's clock
+    int64_t end_ = 0;
+    bool last_ = true;
+    bool flows_ = false;      // the encoder has given a packet, which describes the stream
+    bool handsOver_ = false;  // the encoder to the next piece
 };
 
 // Copies the stream as it is.

@@ -17,8 +17,10 @@ void checkAudioEncSettingForConverter(AudioEncSetting& setting, JobInput& input,
     if (setting.bitrate <= 0) setting.bitrate = 64000 * std::min(setting.channels, 2);
 }
 
-static std::string getFilters(int from, int to) {
+static std::string getFilters(const AVTimeRange& trim, int from, int to) {
     std::string filters = kSteadySoundFilter;
+    if (trim.getEndUs() < kFarthestUs)  // within a frame
+        filters += vformat2string(",atrim=end=%.6f", double(trim.getDuration()) / 1e6);
     if (const std::string mix = getDownmixFilter(from, to); !mix.empty())
         appendFilterString(filters, ",", mix);
     return filters;
@@ -32,7 +34,7 @@ AudioConverter::AudioConverter(const JobInput& input, AudioFmtID format,
                   std::move(cancel),
                   {.rebaseTimestamps = true,
                    .useFilter = true,
-                   .filter = getFilters(input.info.channels, setting.channels)}),
+                   .filter = getFilters(input.trim, input.info.channels, setting.channels)}),
       format_(format),
       setting_(setting) {}
 

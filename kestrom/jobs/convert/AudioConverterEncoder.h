@@ -15,7 +15,10 @@ public:
 protected:
     AVCodec* find_avcodec(const EncSetting& setting) override;
     bool init_avctx(AVCodecContext* context, const EncSetting& setting) override;
-    void on_opened_avctx(AVCodecContext* context) override { setAudioConversion(context); }
+    // Where joined sound has a gap, there is silence.
+    void on_opened_avctx(AVCodecContext* context) override {
+        setAudioConversion(context, "aresample=async=1:min_hard_comp=0.001,");
+    }
 
 private:
     const AudioFmtID format_;

@@ -13,7 +13,7 @@ bool AudioConverterWriter::writeFile() {
     if (format == kAudioUnsupported) return fail("output format is not supported");
     if (!begin(*desc_, get_audioconverter_muxer_name(format), total)) return false;
 
-    int64_t offset = 0;
+    std::shared_ptr<AudioConverter> before;
     for (JobInput& input : desc_->inputs) {
         if (!mediaInfo_AudioValid(input.info)) return fail("input has no audio stream");
         if (&input == &desc_->inputs.front())
@@ -21,9 +21,11 @@ bool AudioConverterWriter::writeFile() {
         const auto converter =
             std::make_shared<AudioConverter>(input, format, setting, stopQuery());
         if (!converter->prepareConvert()) return fail("failed to prepare audio converter");
+        const int64_t offset = before ? before->end() : 0;
+        converter->follow(before.get(), offset, &input == &desc_->inputs.back());
         AVConverterContext sound(converter, offset, input, 0);
         if (!append(nullptr, &sound)) return false;
-        offset = sound.endPosition();
+        before = converter;
     }
     return true;
 }

@@ -27,12 +27,14 @@ bool VideoConverterWriter::writeFile() {
 
     int64_t offset = 0;
     PictureLayout layout;  // of the first pictures, and so of all
+    std::shared_ptr<AudioConverter> soundBefore;
     for (const JobInput& input : desc_->inputs) {
         std::shared_ptr<AudioConverter> audio;
         std::shared_ptr<VideoConverter> video;
         if (hasAudio) {
             audio = std::make_shared<AudioConverter>(input, audioFormat, asetting, stopQuery());
             if (!audio->prepareConvert()) return fail("failed to prepare audio converter");
+            audio->follow(soundBefore.get(), offset, &input == &desc_->inputs.back());
         }
         if (hasVideo) {
             video = std::make_shared<VideoConverter>(
@@ -43,7 +45,10 @@ bool VideoConverterWriter::writeFile() {
         AVConverterContext pictures(video, offset, input, frameDuration);
         AVConverterContext sound(audio, offset, input, 0);
         if (!append(&pictures, &sound)) return false;
-        offset = std::max(pictures.endPosition(), sound.endPosition());
+        const int64_t end = std::max(pictures.endPosition(), audio ? audio->end() : 0);
+        // The last picture may stand beyond the cut.
+        offset += std::min(end - offset, input.trim.getDuration());
+        soundBefore = audio;
         if (video) layout = video->layout();
     }
     return true;

@@ -10,9 +10,11 @@ void FFmpegEncoderWithFilter::close() {
     pending_.clear();
 }
 
-void FFmpegEncoderWithFilter::setAudioConversion(const AVCodecContext* context) {
+void FFmpegEncoderWithFilter::setAudioConversion(const AVCodecContext* context,
+                                                 const std::string& first) {
     const AVSampleAttributes format(context->sample_fmt, context->sample_rate, context->channels);
-    auto filter = std::make_shared<FFmpegStreamFilter>(format.getAudioFormatString(), false);
+    auto filter =
+        std::make_shared<FFmpegStreamFilter>(first + format.getAudioFormatString(), false);
     if (!(context->codec->capabilities & AV_CODEC_CAP_VARIABLE_FRAME_SIZE))
         filter->setOutputFrameSize(context->frame_size);
     setFilter(std::move(filter));

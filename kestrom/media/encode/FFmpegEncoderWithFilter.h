@@ -19,8 +19,9 @@ protected:
 
     // Once the codec is open: everything goes through this filter, in place of an earlier one.
     void setFilter(std::shared_ptr<FFmpegStreamFilter> filter) { filter_ = std::move(filter); }
-    // A filter that gives the codec its own sample format, in frames of the length it takes.
-    void setAudioConversion(const AVCodecContext* context);
+    // A filter that gives the codec its own sample format, in frames of the length it takes. Others
+    // may come first, each with a comma behind it.
+    void setAudioConversion(const AVCodecContext* context, const std::string& first = {});
 
 private:
     void onAVStreamFilterReceived(AVStreamFilter* from, AVFrame* frame) override;
