@@ -1,7 +1,5 @@
 #include "kestrom/jobs/convert/AVConverter.h"
 
-#include <algorithm>
-
 #include "kestrom/core/FFmpegUtils.h"
 
 namespace duzevuzuve {
