@@ -1,7 +1,5 @@
 #include "kestrom/host/SpeedInterface.h"
 
-#include <soundtouch/SoundTouch.h>
-
 extern "C" {
 #include <libavfilter/speed_functions.h>
 #include <libavutil/mem.h>
@@ -11,29 +9,28 @@ extern "C" {
 #include <string>
 #include <vector>
 
+#include "kestrom/media/speed/SoundStretcher.h"
 #include "kestrom/media/speed/VariantSpeedContext.h"
 
 namespace duzevuzuve {
 namespace {
 
-// SoundTouch doesn't tell which format it was given.
-class Touch : public soundtouch::SoundTouch {
+// Knows which format it was given.
+class Touch : public SoundStretcher {
 public:
     void setFormat(int rate, int channels) {
         rate_ = rate;
         channels_ = channels;
-        setSampleRate(rate);
-        setChannels(channels);
+        SoundStretcher::setFormat(rate, channels);
     }
     int rate() const { return rate_; }
-    int channels() const { return channels_; }
 
     int receiveWith(void* user, int (*callback)(void*, int, int, uint8_t*, int)) {
-        const int ready = int(numSamples());
-        if (ready == 0) return 0;
+        const int count = int(ready().numSamples());
+        if (count == 0) return 0;
         const int taken =
-            callback(user, rate_, channels_, reinterpret_cast<uint8_t*>(ptrBegin()), ready);
-        return int(receiveSamples(unsigned(std::clamp(taken, 0, ready))));
+            callback(user, rate_, channels_, reinterpret_cast<uint8_t*>(ready().ptrBegin()), count);
+        return int(ready().receiveSamples(unsigned(std::clamp(taken, 0, count))));
     }
 
 private:
@@ -135,24 +132,21 @@ void voicechanger_set_audio_parameter(void* handle, int rate, int channels) {
 
 void voicechanger_set_voicechanger_parameter(void* handle, double pitch, double tempo,
                                              double rate) {
-    if (!handle) return;
-    touch(handle)->setPitch(pitch);
-    touch(handle)->setTempo(tempo);
-    touch(handle)->setRate(rate);
+    if (handle) touch(handle)->setPitchTempoRate(pitch, tempo, rate);
 }
 
 int voicechanger_put(void* handle, const uint8_t* data, int frames) {
-    if (handle) touch(handle)->putSamples(samples(data), unsigned(std::max(frames, 0)));
+    if (handle) touch(handle)->put(samples(data), std::max(frames, 0));
     return 0;
 }
 
 int voicechanger_numsamples(void* handle) {
-    return handle ? int(touch(handle)->numSamples()) : 0;
+    return handle ? int(touch(handle)->ready().numSamples()) : 0;
 }
 
 int voicechanger_receive(void* handle, uint8_t* out, int max) {
     if (!handle || max <= 0) return 0;
-    return int(touch(handle)->receiveSamples(samples(out), unsigned(max)));
+    return int(touch(handle)->ready().receiveSamples(samples(out), unsigned(max)));
 }
 
 int voicechange_receive_with_cb(void* handle, void* user,
@@ -161,11 +155,11 @@ int voicechange_receive_with_cb(void* handle, void* user,
 }
 
 int voicechanger_unprocessed(void* handle) {
-    return handle ? int(touch(handle)->numUnprocessedSamples()) : 0;
+    return handle ? touch(handle)->unprocessed() : 0;
 }
 
 void voicechanger_eof(void* handle) {
-    if (handle) touch(handle)->flush();
+    if (handle) touch(handle)->finish();
 }
 
 void voicechanger_clear(void* handle) {

@@ -32,6 +32,12 @@ bool isPlain420(int format) {
            format == AV_PIX_FMT_YUVA420P;
 }
 
+bool isDeepFullRange(const AVFrame& frame) {
+    const AVPixFmtDescriptor* format = av_pix_fmt_desc_get(AVPixelFormat(frame.format));
+    return frame.color_range == AVCOL_RANGE_JPEG && format && format->comp[0].depth > 8 &&
+           !(format->flags & AV_PIX_FMT_FLAG_RGB);
+}
+
 void moveBack(int64_t& time, int64_t by) {
     if (time != AV_NOPTS_VALUE) time -= by;
 }
@@ -276,6 +282,9 @@ std::string AVRawFrameReader::getVideoFilterDesc(const AVFrame* frame) const {
     if (options_.applyRotation)
         add(getFFmpegImageRotateDesc(frame, VideoOrientation(input_.info.rotation)));
     const int format = wantedFormat_.format;
+    // The scaler takes the range of 8-bit formats alone from their names.
+    if (format == AV_PIX_FMT_YUV420P && isDeepFullRange(*frame))
+        add("scale=in_range=full:out_range=limited");
     if (format >= 0 && !(isPlain420(format) && isPlain420(frame->format)))
         add(getFFmpegImageFormatDesc(frame, AVPixelFormat(format)));
     return filters;

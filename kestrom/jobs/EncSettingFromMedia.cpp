@@ -27,11 +27,8 @@ bool hasNoGaps(VideoFormatID format) {
 constexpr int kLowestFps = 8;
 constexpr float kFewerThanAnyFilm = 20;
 
-// Some containers tell a mean only: one that no camera has is that of a film with stands.
-bool hasStands(const MediaInfo& info) {
-    const float rate = info.frameRate;
-    const bool usual = rate >= kLowestFps && std::abs(rate - std::round(rate)) < 0.05F;
-    return !info.steadyRate || (rate < kFewerThanAnyFilm && !usual);
+bool isUneven(const MediaInfo& info) {
+    return !info.steadyRate || hasLongStands(info);
 }
 
 // As many pictures a second as a format needs that counts them. A film that stands still at times
@@ -39,7 +36,7 @@ bool hasStands(const MediaInfo& info) {
 int countingRate(const MediaInfo& info) {
     constexpr int kUsual = 30;
     const int mean = std::min(int(info.frameRate + 0.5F), kHighestFps);
-    if (!hasStands(info)) return mean;
+    if (!isUneven(info)) return mean;
     const float quickest = info.quickestRate;  // of some films merely the ticks of their clock
     if (quickest >= kFewerThanAnyFilm && quickest <= kHighestFps)
         return std::max(mean, int(quickest + 0.5F));
@@ -47,6 +44,13 @@ int countingRate(const MediaInfo& info) {
 }
 
 }  // namespace
+
+bool hasLongStands(const MediaInfo& info) {
+    // Some containers tell a mean only, which no camera has then.
+    const float rate = info.frameRate;
+    const bool usual = rate >= kLowestFps && std::abs(rate - std::round(rate)) < 0.05F;
+    return rate < kFewerThanAnyFilm && !(info.steadyRate && usual);
+}
 
 void checkVideoEncSizeFPSFromMediaInfo(VideoEncSetting& setting, const MediaInfo& info,
                                        int maxFps) {
@@ -95,7 +99,7 @@ void fitVideoEncSetting(VideoEncSetting& setting, const MediaInfo& info, VideoFo
     if (format == kVideoRm) setting.swbitrate /= 2;
     if (setting.maxbframes < 1) setting.maxbframes = info.videoDelay < 1 ? 1 : 2;
     // AVI says when to decode a picture, and lets players guess when to show it.
-    const bool guessed = get_videoconverter_muxer_name(format) == "avi" && hasStands(info);
+    const bool guessed = get_videoconverter_muxer_name(format) == "avi" && isUneven(info);
     if (guessed || !takesBFrames(format)) setting.maxbframes = 0;
 }
 
@@ -114,7 +118,7 @@ std::string getRhythmFilter(int askedFps, const VideoEncSetting& fitted, const M
     std::string chosen = vformat2string(
         "select='if(gte(t*%d,ld(0)-%.2f),1+0*st(0,max(ld(0)+1,t*%d+0.5)))'", fps, early, fps);
     // The last picture before a stand is the one to stay.
-    if (counted && hasStands(info) && fps < countingRate(info))
+    if (counted && isUneven(info) && fps < countingRate(info))
         chosen =
             vformat2string("setpts=PTS+1/(16*%d*TB),", fps) + getFFmpegImageFpsDesc(nullptr, fps);
     if (!counted && !info.steadyRate) return chosen;

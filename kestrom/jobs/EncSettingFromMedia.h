@@ -13,6 +13,8 @@ namespace duzevuzuve {
 void checkVideoEncSizeFPSFromMediaInfo(VideoEncSetting& setting, const MediaInfo& info, int maxFps);
 // The same for a conversion, with key frames as often as the file has them, and a bit rate.
 void fitVideoEncSetting(VideoEncSetting& setting, const MediaInfo& info, VideoFormatID format);
+// Whether some of a film's pictures may stand for long: fewer come than in any film that moves.
+bool hasLongStands(const MediaInfo& info);
 // The filter that keeps a conversion's pictures to the asked rate, 0 for the film's own, and to the
 // steps of a format that counts them. "null" where each is written at its own time.
 std::string getRhythmFilter(int askedFps, const VideoEncSetting& fitted, const MediaInfo& info,

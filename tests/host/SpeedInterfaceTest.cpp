@@ -84,4 +84,10 @@ TEST(SpeedFilters, SoundAndPicturesStayInStepForAMinute) {
     const Sound fast("sine=440:d=4,aformat=s16:sample_rates=44100,asndtouch=speed=2.00000");
     EXPECT_NEAR(double(fast.end), 2000000, 30000);
     EXPECT_NEAR(frequency(fast.wave), 440, 8);
+
+    // The stretcher reads ahead; where nothing follows, the sound goes on all the same.
+    const Sound slow("sine=440:d=2,aformat=s16:sample_rates=44100,asndtouch=speed=0.25000");
+    ASSERT_NEAR(double(slow.end), 8000000, 1000);
+    const std::vector<short> last(slow.wave.end() - kRate / 5, slow.wave.end());
+    EXPECT_NEAR(loudness(last), loudness(slow.wave), loudness(slow.wave) / 10);
 }

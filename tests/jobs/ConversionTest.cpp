@@ -216,6 +216,9 @@ TEST(Conversion, KeepsColours) {
     const std::string full = makeMedia(
         "full.webm",
         green + "-vf scale=out_range=pc -c:v libvpx-vp9 -pix_fmt yuv420p -color_range pc");
+    const std::string deep = makeMedia(
+        "deep.mp4",
+        green + "-vf scale=out_range=pc -c:v libx264 -pix_fmt yuv420p10le -color_range pc");
     const std::string rgb = makeMedia("rgb.mp4", green + "-c:v libx264rgb");
     const struct {
         std::string input;
@@ -223,6 +226,7 @@ TEST(Conversion, KeepsColours) {
         int luma;  // of the limited range
     } cases[] = {{tagged, AVCOL_SPC_BT709, 142},
                  {full, AVCOL_SPC_UNSPECIFIED, 124},
+                 {deep, AVCOL_SPC_UNSPECIFIED, 124},
                  {rgb, AVCOL_SPC_SMPTE170M, 124}};
     for (const auto& each : cases)
         for (const int width : {0, 80})
@@ -487,6 +491,20 @@ TEST(Relooper, RepeatsTheFilmUntilTheSoundEnds) {
             }
             EXPECT_NEAR(double(watched::sound(out).size()), 9.4 * 44100, 2500);
         }
+}
+
+TEST(Relooper, EndsASlideShowWithTheSound) {
+    const std::string slides =
+        makeMedia("slides.mp4", "-i " + fixture("bars.mp4") +
+                                    " -an -frames:v 5 -vf setpts=N*4/TB -r 1/4 -c:v libx264 -bf 2");
+    const std::string music = makeMedia("music.m4a", "-i " + fixture("sound.flac") + " -t 9.4");
+    const auto desc = describe<VideoReloopDesc>({music}, temporaryFile("looped.mp4"));
+    desc->video = JobInput(slides);
+    ASSERT_EQ(run<VideoRelooper>(desc), "complete");
+    MediaInfo info;
+    info.updateInfo(desc->outFile);
+    EXPECT_NEAR(double(info.videoDuration), 9.4e6, 100000);
+    EXPECT_NEAR(double(info.duration), 9.4e6, 100000);
 }
 
 TEST(Relooper, EndsAtDamageInTheMiddle) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kestrom/core/TimeCost.h"
+#include "kestrom/jobs/EncSettingFromMedia.h"
 #include "kestrom/jobs/convert/AudioConverter.h"
 #include "kestrom/jobs/convert/VideoConverter.h"
 
@@ -29,7 +30,9 @@ public:
         if (!got) return false;  // also when a whole pass gives nothing: it would go on for ever
         av_packet_move_ref(packet, pass_->packet());
         pass_->packetWritten();
-        packet->duration = std::min(packet->duration, std::max(end_ - packet->pts, frameDuration_));
+        const int64_t left = std::max(end_ - packet->pts, frameDuration_);
+        // An encoder takes pictures for equally long. Here the last one stands to the end.
+        packet->duration = hasLongStands(input_.info) ? left : std::min(packet->duration, left);
         return true;
     }
     bool stop() override { return pass_->stop(); }
@@ -92,13 +95,15 @@ bool VideoRelooper::chooseFormats() {
     asetting_ = {};
     checkVideoEncSettingForConverter(vsetting_, desc_->video, videoFormat_);
     checkAudioEncSettingForConverter(asetting_, desc_->inputs[0], audioFormat_);
+    // Pictures that refer to later ones keep these in the film, though the sound ends before them.
+    if (hasLongStands(desc_->video.info)) vsetting_.maxbframes = 0;
     return true;
 }
 
 std::shared_ptr<PacketConverter> VideoRelooper::openVideo(bool firstPass) {
     JobInput& film = desc_->video;
     if (!mediaInfo_NeedTranscodeVideo(film.info) && mediaInfo_AllPicturesTimed(film.info) &&
-        !film.needTrim() && film.canFollowOthers())
+        !film.needTrim() && !hasLongStands(film.info) && film.canFollowOthers())
         return copyStream(film, false, firstPass);
     auto converter = std::make_shared<VideoConverter>(film, videoFormat_, vsetting_, stopQuery());
     if (converter->prepareConvert()) return converter;

@@ -1,11 +1,8 @@
 #pragma once
 
-#include <soundtouch/FIFOSampleBuffer.h>
-#include <soundtouch/SoundTouch.h>
-
 #include "kestrom/media/speed/SndTouchProcessor.h"
 #include "kestrom/media/speed/SoundOnset.h"
-#include "kestrom/media/speed/SoundTail.h"
+#include "kestrom/media/speed/SoundStretcher.h"
 #include "kestrom/media/speed/VoiceParameters.h"
 
 namespace duzevuzuve {
@@ -24,14 +21,8 @@ protected:
     void onFlushSndTouch() override;
 
 private:
-    void take();
-    void finish();  // brings out the rest; what follows begins anew
-
-    soundtouch::SoundTouch touch_;
-    soundtouch::FIFOSampleBuffer ready_;  // what has come out of it
-    double owed_ = 0;                     // frames that are still to come out of it
+    SoundStretcher stretcher_;
     SoundOnset onset_;
-    SoundTail tail_;
     int sampleRate_ = 44100;
     int channels_ = 2;
     VoiceChangerParameter tone_;
