@@ -17,6 +17,16 @@ std::string listed(const std::string& path, const platform::FilePart& part) {
     return line + "'\n";
 }
 
+// How much earlier than the start the tool must begin to read a film, us. In programme and
+// transport streams it would come to any picture, and not to one that can be decoded by itself.
+int64_t findSeekLead(const std::string& path, int64_t start, const MediaInfo& info) {
+    constexpr int64_t kMs = 1000;  // the tool is told whole milliseconds
+    if (start <= 0 || !mediaInfo_VideoValid(info) || !info.containerName.starts_with("mpeg"))
+        return 0;
+    const int64_t from = std::min(JobInput(path).findDecodingStart(start), start - kSoundLeadUs);
+    return (start / kMs - std::max<int64_t>(from, 0) / kMs) * kMs;
+}
+
 }  // namespace
 
 void CmdTable::addPairOption(const std::string& name, const std::string& value) {
@@ -38,7 +48,14 @@ void CmdTable::addInputOption(const std::string& path, const AVTimeRange& trim,
         if (trim.getEndUs() < info.duration) addOutDur(trim.getDuration());
     };
     const bool seek = !trimAfterInput || trustSeek || mediaInfo_SeekIsValid(info);
-    if (seek) start();
+    const int64_t lead = seek ? findSeekLead(path, trim.getStartUs(), info) : 0;
+    if (lead > 0) {
+        // Reads from there on, and drops what is shown before the start.
+        addPairOption("-ss", TimeFormatConvert(trim.getStartUs() - lead));
+        addPairOption("-itsoffset", "-" + TimeFormatConvert(lead));
+    } else if (seek) {
+        start();
+    }
     if (!trimAfterInput) duration();
     if (info.containerName == "mpegts")  // as openMediaFile()
         addPairOption("-analyzeduration", std::to_string(platform::kLongestPictureUs));

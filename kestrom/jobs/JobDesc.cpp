@@ -4,6 +4,7 @@
 
 #include "kestrom/core/AVPtr.h"
 #include "kestrom/core/Assert.h"
+#include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/media/demux/CutBeginning.h"
 
 namespace duzevuzuve {
@@ -34,11 +35,24 @@ bool JobInput::needTrim() {
     return trim.getStartUs() > 0 || trim.getEndUs() < info.duration;
 }
 
-int64_t JobInput::findNearestKeyFrame(int64_t t) const {
+// The packet that a seek to t leads to; null when the file has no video.
+static AVPacketPtr readAt(const std::string& path, int64_t t) {
     const auto demuxer = AVDemuxer::createDemuxer(path);
-    if (demuxer->prepare(kDemuxVideo) < 0 || !demuxer->hasStream(false)) return t;
-    const AVPacketPtr packet = newAVPacket();
-    return demuxer->seekToUs(t) >= 0 && demuxer->read(packet.get(), false) ? packet->pts : t;
+    if (demuxer->prepare(kDemuxVideo) < 0 || !demuxer->hasStream(false)) return nullptr;
+    AVPacketPtr packet = newAVPacket();
+    return demuxer->seekToUs(t) >= 0 && demuxer->read(packet.get(), false) ? std::move(packet)
+                                                                           : nullptr;
+}
+
+int64_t JobInput::findNearestKeyFrame(int64_t t) const {
+    const AVPacketPtr packet = readAt(path, t);
+    return packet ? packet->pts : t;
+}
+
+int64_t JobInput::findDecodingStart(int64_t t) const {
+    const AVPacketPtr packet = readAt(path, t);
+    const int64_t start = packet ? avpacket_get_min_ts(packet.get()) : t;
+    return start > t ? 0 : start;
 }
 
 bool JobInput::canFollowOthers() {
