@@ -11,6 +11,7 @@
 #include "kestrom/jobs/convert/ConvertFFmpegRunners.h"
 #include "kestrom/jobs/convert/VideoConverterWriter.h"
 #include "kestrom/jobs/convert/VideoRelooper.h"
+#include "kestrom/jobs/merge/AVMuxFFmpegRunner.h"
 #include "kestrom/jobs/trim/VideoAccurateTrimer.h"
 #include "tests/support/EventLog.h"
 #include "tests/support/Fixtures.h"
@@ -963,6 +964,63 @@ TEST(Conversion, KeepsALongLastPicture) {
     cut->inputs[0].trim.setRange(3'000'000, 4'500'000);
     ASSERT_EQ(run<AVTrimFFmpegRunner>(cut, nullptr, true, true), "complete");
     EXPECT_NEAR(MediaFile(out).seconds(AVMEDIA_TYPE_VIDEO), 1.5, 0.05);
+}
+
+// Whatever a jump into the file leads to, and however long the picture has stood there.
+TEST(Cutting, BeginsWithThePictureThatIsShownThere) {
+    const std::string bars = "-i " + fixture("bars.mp4") + " -t 8 -s 160x90 -g 40 -bf 2 -b:v 1M ";
+    const std::string stands = "-vf \"select=not(n)+gt(n\\,149)\" -vsync vfr ";
+    const struct {
+        std::string film;
+        int start, first, pictures;  // the start in pictures
+    } cases[] = {
+        {makeMedia("jump.ts", bars + "-c:v libx264 -c:a mp2"), 39, 39, 50},
+        {makeMedia("jump_hevc.ts", bars + "-c:v libx265 -x265-params log-level=none -c:a mp2"), 90,
+         90, 50},
+        {makeMedia("jump.mpg", bars + "-c:v mpeg2video"), 39, 39, 50},
+        {makeMedia("stands.mp4", bars + stands + "-c:v libx264"), 125, 0, 26},
+        {makeMedia("stands.mkv", bars + stands + "-c:v libx264"), 125, 0, 26},
+        {makeMedia("stands.ts", bars + stands + "-c:v libx264 -c:a mp2"), 125, 0, 26},
+        {makeMedia("stands.mp4", bars + stands + "-c:v libx264"), 50, 0, 2},  // all the time
+    };
+    const std::string out = temporaryFile("begins.mp4");
+    for (const auto& each : cases) {
+        const AVTimeRange range(each.start * 40000, each.start * 40000 + 2000000);
+        const auto expectRight = [&](const std::string& job, const std::string& lastWord) {
+            SCOPED_TRACE(each.film + " by " + job);
+            ASSERT_EQ(lastWord, "complete");
+            const auto pictures = watched::pictures(out);
+            ASSERT_NEAR(double(pictures.size()), each.pictures, 1);
+            EXPECT_EQ(numbered_video::readNumber(*pictures[0]), each.first);
+            EXPECT_NEAR(double(pictures[0]->pts), 0, 1000);
+            if (each.pictures > 2) {
+                const int second = each.first > 0 ? each.first + 1 : 150;
+                EXPECT_EQ(numbered_video::readNumber(*pictures[1]), second);
+            }
+        };
+        const auto cut = [&](auto desc) {
+            desc->inputs[0].trim = range;
+            return desc;
+        };
+        expectRight("convert",
+                    run<AVCompressFFmpegRunner>(cut(describe<CompressDesc>({each.film}, out))));
+        expectRight("convert in-process",
+                    run<VideoConverterWriter>(cut(describe<CompressDesc>({each.film}, out))));
+        expectRight("trim", run<AVTrimFFmpegRunner>(cut(describe<JobDesc>({each.film}, out)),
+                                                    nullptr, true, true));
+        const auto mux = std::make_shared<AVMuxTaskDescriptor>();
+        mux->outFile = out;
+        mux->duration = range.getDuration();
+        mux->video = std::make_shared<AVClipItem>();
+        mux->video->path = each.film;
+        mux->video->trimRange = range;
+        expectRight("mux", run<AVMuxFFmpegRunner>(mux));
+
+        // Keeps the film's own times.
+        ASSERT_EQ(VideoAccurateTrimer({each.film, out, range.getStartUs(), range.getEndUs()}).run(),
+                  0);
+        EXPECT_EQ(numbered_video::readNumber(*watched::pictures(out).at(0)), each.first);
+    }
 }
 
 // The headers lie among the pictures of a transport stream. Here the cut is at a key frame that had

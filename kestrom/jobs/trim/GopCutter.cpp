@@ -82,6 +82,7 @@ int GopCutter::run() {
     // A film that begins within a group has no key frame to seek to at its beginning.
     if (start_ > kMargin) check(demuxer_.seekToUs(start_ - kMargin));
     for (Gop gop; status_ >= 0 && !done_ && readGop(gop); remember(std::move(gop))) place(gop);
+    if (!begun_) begin(findEnd());
     finishStretch();
     writeLast();
     check_.onEnd(done_);
@@ -122,13 +123,21 @@ void GopCutter::remember(Gop gop) {
 }
 
 void GopCutter::place(const Gop& gop) {
+    int64_t next = INT64_MAX;
+    for (const AVPacketPtr& packet : gop.packets)
+        if (packet->pts >= start_)
+            next = std::min(next, packet->pts);
+        else
+            lastBefore_ = std::max(lastBefore_, packet->pts);
     if (gop.max < start_) return;
     goesOn_ = gop.max > end_;
+    if (!begun_) begin(next, gop.min < start_);
     if (gop.min > end_) {
         done_ = true;
         return;
     }
-    if (!earlier_.empty() && earlier_.back().max < start_ && needsEarlier(gop))
+    const bool examined = standing_ && gop.min >= start_;
+    if (!earlier_.empty() && earlier_.back().max < start_ && needsEarlier(gop) && !examined)
         for (const Gop& before : earlier_) examine(before);
     examine(gop);
     const bool anew = isTrueKeyFrame(*stream_.codecpar, *gop.packets[0]);
@@ -146,6 +155,22 @@ void GopCutter::place(const Gop& gop) {
     } else {
         encode(gop);  // behind other pictures, H.264 can't begin with such a key frame
     }
+}
+
+// The picture that stands when the range begins is shown from there on, unless the next one follows
+// soon. It lies in the group that comes now, or in the one before.
+void GopCutter::begin(int64_t next, bool liesInNext) {
+    constexpr int64_t kAWhile = 125000;
+    begun_ = true;
+    if (lastBefore_ == INT64_MIN || next - start_ <= kAWhile || status_ < 0) return;
+    standing_ = lastBefore_;
+    if (liesInNext || earlier_.empty()) return;
+    Gop before = std::move(earlier_.back());
+    earlier_.pop_back();
+    examine(before);
+    encode(before);
+    finishStretch();
+    earlier_.push_back(std::move(before));
 }
 
 void GopCutter::examine(const Gop& gop) {
@@ -169,7 +194,7 @@ void GopCutter::copy(const Gop& gop, bool withLeading) {
 void GopCutter::encode(const Gop& gop) {
     if (!decoder_ && !startStretch(gop)) return;
     for (const AVPacketPtr& packet : gop.packets) {
-        if (packet->pts >= start_ && packet->pts <= end_) {
+        if ((packet->pts >= start_ && packet->pts <= end_) || packet->pts == standing_) {
             wanted_.insert(packet->pts);
             decodeTimes_.push_back(lastDecodeTime_ = packet->dts);
         }
@@ -227,6 +252,7 @@ void GopCutter::onDecodedDataRecvCB(AVFrame* frame) {
         wanted_.erase(wanted_.begin());
         decodeTimes_.pop_front();
     }
+    if (frame->pts == standing_) frame->pts = start_;
     frame->format = formatInFile(stream_.codecpar->codec_id, frame->format);
     if (!encoder_) {
         const AVCodecParameters& source = *stream_.codecpar;
@@ -234,7 +260,10 @@ void GopCutter::onDecodedDataRecvCB(AVFrame* frame) {
         setting.codecname = encoderName(source.codec_id);
         setting.width = frame->width;
         setting.height = frame->height;
-        setting.framerate = int(av_q2d_wrapper(stream_.frameRate));
+        // What pictures may cost is reckoned by it: nothing, at less than one a second.
+        constexpr int kSlow = 10, kUsual = 25;
+        const int rate = int(av_q2d_wrapper(stream_.frameRate));
+        setting.framerate = rate < kSlow ? kUsual : rate;
         setting.pixfmt = frame->format;
         const auto adjust = [&source](AVStreamParameters& stream) {
             stream.codecpar->sample_aspect_ratio = source.sample_aspect_ratio;
@@ -281,12 +310,18 @@ void GopCutter::write(const AVPacket& packet, const std::vector<uint8_t>& data) 
     av_packet_copy_props(last_.get(), &packet);
 }
 
+// Where the pictures of the range end, as far as that is known.
+int64_t GopCutter::findEnd() {
+    if (goesOn_) return end_;
+    MediaInfo film;
+    film.updateInfo(&demuxer_);
+    return std::min(end_, mediaInfo_PicturesEnd(film));
+}
+
 void GopCutter::writeLast() {
     if (!last_ || status_ < 0) return;
     constexpr int64_t kLong = 250000;
-    MediaInfo film;
-    film.updateInfo(&demuxer_);
-    const int64_t end = goesOn_ ? end_ : std::min(end_, mediaInfo_PicturesEnd(film));
+    const int64_t end = findEnd();
     if (end - last_->pts > kLong) {
         last_->duration = end - last_->pts;
         last_->dts = last_->pts - delay_;  // MP4 adds up the steps from decoding to decoding

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <deque>
 #include <memory>
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -50,6 +51,7 @@ private:
     bool needsEarlier(const Gop& gop) const { return gop.hasLeading() || !beginsWhole(gop); }
     void remember(Gop gop);
     void place(const Gop& gop);
+    void begin(int64_t next, bool liesInNext = false);
     void examine(const Gop& gop);
     void copy(const Gop& gop, bool withLeading);
     void encode(const Gop& gop);
@@ -60,6 +62,7 @@ private:
     void onDecodedDataRecvCB(AVFrame* frame) override;
     void onEncodedDataRecvCB(AVPacket* packet) override;
     void write(const AVPacket& packet, const std::vector<uint8_t>& data);
+    int64_t findEnd();
     void writeLast();
     void check(int status);
 
@@ -73,12 +76,15 @@ private:
     bool done_ = false;
     bool goesOn_ = false;  // the film, behind the range
 
-    AVPacketPtr next_;         // the key frame that ended the last group
-    AVPacketPtr last_;         // of the output; waits to know how long it stands
-    int64_t delay_ = 0;        // from the first picture's decoding to its showing
-    std::deque<Gop> earlier_;  // groups that the next one may refer to
-    bool lastCopied_ = false;  // the output ends with a copied group
-    PacketCheck check_;        // of all that the output is made of
+    AVPacketPtr next_;                 // the key frame that ended the last group
+    AVPacketPtr last_;                 // of the output; waits to know how long it stands
+    int64_t delay_ = 0;                // from the first picture's decoding to its showing
+    std::deque<Gop> earlier_;          // groups that the next one may refer to
+    bool begun_ = false;               // the range
+    int64_t lastBefore_ = INT64_MIN;   // when the last picture before the range is shown
+    std::optional<int64_t> standing_;  // the same, if it still stands when the range begins
+    bool lastCopied_ = false;          // the output ends with a copied group
+    PacketCheck check_;                // of all that the output is made of
 
     // Of the stretch that is being encoded.
     std::unique_ptr<AVStreamDecoder> decoder_;
