@@ -18,12 +18,16 @@ std::string listed(const std::string& path, const platform::FilePart& part) {
 }
 
 // How much earlier than the start the tool must begin to read a film, us. In programme and
-// transport streams it would come to any picture, and not to one that can be decoded by itself.
+// transport streams it would come to any picture, and not to one that can be decoded by itself; in
+// movies to the last key frame, which in recorded live streams only begins to renew the picture.
 int64_t findSeekLead(const std::string& path, int64_t start, const MediaInfo& info) {
     constexpr int64_t kMs = 1000;  // the tool is told whole milliseconds
-    if (start <= 0 || !mediaInfo_VideoValid(info) || !info.containerName.starts_with("mpeg"))
-        return 0;
-    const int64_t from = std::min(JobInput(path).findDecodingStart(start), start - kSoundLeadUs);
+    if (start <= 0 || !mediaInfo_VideoValid(info)) return 0;
+    int64_t from = start;
+    if (info.containerName.starts_with("mpeg"))
+        from = std::min(JobInput(path).findDecodingStart(start), start - kSoundLeadUs);
+    else if (info.containerName.starts_with("mov") && info.videoCodecId == AV_CODEC_ID_H264)
+        from = JobInput(path).findRenewal(start);
     return (start / kMs - std::max<int64_t>(from, 0) / kMs) * kMs;
 }
 

@@ -55,6 +55,20 @@ int64_t JobInput::findDecodingStart(int64_t t) const {
     return start > t ? 0 : start;
 }
 
+int64_t JobInput::findRenewal(int64_t t) const {
+    const auto demuxer = AVDemuxer::createDemuxer(path);
+    if (demuxer->prepare(kDemuxVideo) < 0 || demuxer->seekToUs(t) < 0) return t;
+    int64_t first = t;
+    int keyFrames = 0;  // a whole one would be the only one
+    for (const AVPacketPtr packet = newAVPacket();
+         demuxer->read(packet.get(), false) && packet->dts <= t && keyFrames < 2;
+         av_packet_unref(packet.get())) {
+        first = std::min(first, packet->dts);
+        keyFrames += packet->flags & AV_PKT_FLAG_KEY && packet->pts <= t;
+    }
+    return keyFrames > 1 ? first : t;
+}
+
 bool JobInput::canFollowOthers() {
     checkInput();
     if (info.hidesBeginning) return false;

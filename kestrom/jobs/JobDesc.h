@@ -23,6 +23,8 @@ struct JobInput {
     int64_t findNearestKeyFrame(int64_t t) const;
     // Whoever reads from there can decode the picture at t; t itself when the file has no video.
     int64_t findDecodingStart(int64_t t) const;
+    // Where decoding must begin if the key frame before t only begins to renew the picture; else t.
+    int64_t findRenewal(int64_t t) const;
     // Whether its pictures can be copied behind others: not where it was cut out of a longer film
     // and refers to pictures of that, or only hides them.
     bool canFollowOthers();

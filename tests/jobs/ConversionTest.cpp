@@ -903,6 +903,19 @@ TEST(Conversion, LeavesOutWhatCantBeDecoded) {
     expectClean();
 }
 
+// Live streams renew their pictures bit by bit.
+TEST(Conversion, BeginsWithAWholePicture) {
+    const std::string live = makeMedia("live.mp4", "-i " + fixture("bars.mp4") +
+                                                       " -t 6 -c:v libx264 -g 40 -bf 2 "
+                                                       "-x264-params intra-refresh=1");
+    const auto desc = describe<CompressDesc>({live}, temporaryFile("begins.mp4"));
+    desc->inputs[0].trim = {2'400'000, 4'400'000};
+    ASSERT_EQ(run<AVCompressFFmpegRunner>(desc), "complete");
+    const auto pictures = watched::pictures(desc->outFile);
+    ASSERT_EQ(pictures.size(), 50U);
+    for (int i = 0; i < 50; ++i) ASSERT_EQ(numbered_video::readNumber(*pictures[i]), 60 + i);
+}
+
 // Where recordings were joined, the first may be torn, too.
 TEST(Conversion, PassesOverTornJoints) {
     const std::string whole = fixture("bframes.ts"), out = temporaryFile("mended.mp4");
