@@ -854,6 +854,7 @@ TEST(Conversion, ChangesSpeedVoiceAndMotion) {
     ASSERT_EQ(run<AVMultiSpeedFFmpegRunner>(fast), "complete");
     for (const auto& picture : watched::pictures(fast->outFile))
         EXPECT_NEAR(double(picture->pts), numbered_video::readNumber(*picture) * 2e4, 1e3);
+    EXPECT_NEAR(double(watched::sound(fast->outFile).size()), 44100, 4000);
 
     const auto high = describe<ToneCvtDesc>({fixture("sound.wav")}, temporaryFile("high.wav"));
     high->mode = 1;

@@ -18,10 +18,11 @@ double jobSpeed(double speed) {
 }
 
 // The program's name and the input. Pictures come as they are stored.
-void begin(CmdTable& table, JobInput& input) {
+// A new speed changes the time that an output's options count: the input is cut by its own.
+void begin(CmdTable& table, JobInput& input, bool changesSpeed = false) {
     table.addSingleOption("ffmpeg");
     if (mediaInfo_VideoValid(input.info)) table.addSingleOption("-noautorotate");
-    table.addInputOption(input, true, false);
+    table.addInputOption(input, !changesSpeed, changesSpeed);
 }
 
 void addAudio(CmdTable& table, const MediaInfo& source, AudioFmtID format, AudioEncSetting setting,
@@ -81,7 +82,7 @@ std::string convertAudio(const AudioCvtDesc& desc, JobInput& input, AudioFmtID f
                          const std::string& filters, CmdTable& table) {
     if (!mediaInfo_AudioValid(input.info)) return "input has no audio stream";
     if (format == kAudioUnsupported) return kNoFormat;
-    begin(table, input);
+    begin(table, input, !filters.empty());
     addAudio(table, input.info, format, desc.asetting, filters);
     table.addSingleOption("-vn");
     table.addOutFileOption(desc.outFile);
@@ -114,7 +115,7 @@ std::string changeSpeed(MultiSpeedDesc& desc, CmdTable& table) {
     const double speed = jobSpeed(desc.speed);
     VoiceChangerParameter voice;
     voice.setSpeed(speed);
-    begin(table, input);
+    begin(table, input, true);
     addClockCmdTable(table, format);
     addAudio(table, input.info, getAudioFormat(format), desc.asetting,
              voice.getFFmpegVoiceFilterString(input.info.sampleRate));
