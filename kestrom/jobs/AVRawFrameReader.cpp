@@ -23,9 +23,6 @@ bool isError(int status) {
            status != AVERROR(EAGAIN);
 }
 
-// Longer than from one picture to the next in a film that moves.
-constexpr int64_t kLong = 250000;
-
 // Formats that whoever takes pictures here can tell apart by himself.
 bool isPlain420(int format) {
     return format == AV_PIX_FMT_YUV420P || format == AV_PIX_FMT_NV12 || format == AV_PIX_FMT_NV21 ||
@@ -198,7 +195,7 @@ int64_t AVRawFrameReader::picturesEnd() const {
 void AVRawFrameReader::beginWithStanding(int64_t next) {
     const AVFramePtr frame = std::move(standing_);
     const int64_t start = input_.trim.getStartUs();
-    if (!frame || errorCode_ != 0 || next - start <= kLong) return;
+    if (!frame || errorCode_ != 0 || next - start <= kLongPictureUs) return;
     frame->pts = start;
     last_.reset(av_frame_clone(frame.get()));
     deliver(frame.get());
@@ -209,8 +206,8 @@ void AVRawFrameReader::repeatLast() {
     const int64_t end = picturesEnd();
     const AVRational rate = wantedFormat_.frameRate;
     const int64_t frame = av_rescale(AV_TIME_BASE, rate.den, std::max(rate.num, 1));
-    if (end - last_->pts > kLong) {
-        last_->pts = std::max(end - std::min(frame, kLong / 2), last_->pts + 1);
+    if (end - last_->pts > kLongPictureUs) {
+        last_->pts = std::max(end - std::min(frame, kLongPictureUs / 2), last_->pts + 1);
         deliver(last_.get());
     }
     last_.reset();

@@ -25,7 +25,7 @@ int64_t findSeekLead(const std::string& path, int64_t start, const MediaInfo& in
     if (start <= 0 || !mediaInfo_VideoValid(info)) return 0;
     int64_t from = start;
     if (info.containerName.starts_with("mpeg"))
-        from = std::min(JobInput(path).findDecodingStart(start), start - kSoundLeadUs);
+        from = std::min(JobInput(path).findDecodingStart(start), start - kToolSoundLeadUs);
     else if (info.containerName.starts_with("mov") && info.videoCodecId == AV_CODEC_ID_H264)
         from = JobInput(path).findRenewal(start);
     return (start / kMs - std::max<int64_t>(from, 0) / kMs) * kMs;
@@ -196,7 +196,7 @@ std::shared_ptr<CmdTable> makeTrimAudio2MP4CmdTable(const std::string& path, con
     auto table = std::make_shared<CmdTable>();
     table->addSingleOption("ffmpeg");
     if (mediaInfo_ContainerIsMp3(info)) table->addPairOption("-usetoc", "0");
-    const int64_t start = trim.getStartUs(), lead = std::min(start, kSoundLeadUs);
+    const int64_t start = trim.getStartUs(), lead = std::min(start, kToolSoundLeadUs);
     table->addInputOption(path, {start - lead, INT64_MAX}, info, true, true);
     if (lead > 0) table->addPairOption("-ss", TimeFormatConvert(lead));
     table->addPairOption("-af", kSteadySoundFilter);

@@ -55,8 +55,9 @@ private:
 
 // Command lines that several jobs use; null where the input has nothing for them.
 
-// The first sound after a jump is incomplete: reading begins so much earlier, and that is dropped.
-constexpr int64_t kSoundLeadUs = 500000;
+// The tool's first sound after a jump is incomplete: it begins to read so much earlier, and that is
+// dropped.
+constexpr int64_t kToolSoundLeadUs = 500000;
 // A stretch of a file's sound as an MP4 file, to the sample.
 std::shared_ptr<CmdTable> makeTrimAudio2MP4CmdTable(const std::string& path, const MediaInfo& info,
                                                     const AVTimeRange& trim,

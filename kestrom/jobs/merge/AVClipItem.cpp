@@ -130,7 +130,7 @@ void AVClipItem::addInput(CmdTable& table) {
 
 std::string AVClipItem::addAudioInput(CmdTable& table) {
     const AVTimeRange played = playedRange();
-    const int64_t lead = std::min(played.getStartUs(), kSoundLeadUs);
+    const int64_t lead = std::min(played.getStartUs(), kToolSoundLeadUs);
     table.addInputOption(path, {played.getStartUs() - lead, played.getEndUs()}, getInfo(), false,
                          true);
     // The tool counts the input's length from its first sound, which may come late.

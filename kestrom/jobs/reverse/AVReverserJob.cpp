@@ -8,11 +8,6 @@
 #include "kestrom/jobs/FrameEncoder.h"
 
 namespace duzevuzuve {
-namespace {
-
-constexpr int64_t kLong = 250000;  // for a picture
-
-}  // namespace
 
 AVReverserJob::AVReverserJob(const JobInput& input, const AVTimeRange& range,
                              const std::string& outputPath, const Shared& shared)
@@ -131,7 +126,8 @@ int64_t AVReverserJob::findLength(const AVFrame& frame) const {
     const int64_t end = std::min(input_.trim.getEndUs(), mediaInfo_PicturesEnd(input_.info));
     const int64_t length = end - frame.pts;
     // What is told may be a little wrong, which would show in quick films.
-    return length > 0 && std::max(length, frameDuration()) > kLong ? length : frameDuration();
+    return length > 0 && std::max(length, frameDuration()) > kLongPictureUs ? length
+                                                                            : frameDuration();
 }
 
 bool AVReverserJob::encodePiece(const ReversalPiece& piece) {
@@ -182,7 +178,7 @@ void AVReverserJob::onEncodedDataRecvCB(AVPacket* packet) {
 void AVReverserJob::keepLastLength() {
     const auto last =
         std::ranges::find_if(batches_, [](auto& each) { return !each.packets.empty(); });
-    if (last == batches_.end() || last->lastLength <= kLong) return;
+    if (last == batches_.end() || last->lastLength <= kLongPictureUs) return;
     const AVPacket& first = *last->packets.front();
     AVPacket& packet = *last->packets.back();
     int64_t begin = first.pts;

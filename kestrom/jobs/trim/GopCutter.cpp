@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/jobs/JobDesc.h"
 #include "kestrom/media/decode/FFmpegAVStreamDecoder.h"
 #include "kestrom/media/demux/MediaInfo.h"
 #include "kestrom/media/demux/NalUnits.h"
@@ -320,9 +321,8 @@ int64_t GopCutter::findEnd() {
 
 void GopCutter::writeLast() {
     if (!last_ || status_ < 0) return;
-    constexpr int64_t kLong = 250000;
     const int64_t end = findEnd();
-    if (end - last_->pts > kLong) {
+    if (end - last_->pts > kLongPictureUs) {
         last_->duration = end - last_->pts;
         last_->dts = last_->pts - delay_;  // MP4 adds up the steps from decoding to decoding
     }
