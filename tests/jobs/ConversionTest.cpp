@@ -1037,8 +1037,6 @@ TEST(Cutting, BeginsWithThePictureThatIsShownThere) {
     }
 }
 
-// The headers lie among the pictures of a transport stream. Here the cut is at a key frame that had
-// none in front of it.
 // The first one is complete only once the next one begins, behind what is usually read of a file
 // to know it.
 TEST(Conversion, ShowsSlidesOfTransportStreamsInTime) {
@@ -1060,6 +1058,8 @@ TEST(Conversion, ShowsSlidesOfTransportStreamsInTime) {
     expectInTime(run<TsToMp4FFmpegRunner>(describe<JobDesc>({slides}, out)));
 }
 
+// The headers lie among the pictures of a transport stream. Here the cut is at a key frame that had
+// none in front of it.
 TEST(Trimming, LeavesTransportStreamsTheirHeaders) {
     const auto desc =
         describe<JobDesc>({fixture("open_gop_h264.mp4")}, temporaryFile("cut_open.ts"));
