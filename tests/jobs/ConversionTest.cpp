@@ -992,6 +992,7 @@ TEST(Cutting, BeginsWithThePictureThatIsShownThere) {
         {makeMedia("jump_hevc.ts", bars + "-c:v libx265 -x265-params log-level=none -c:a mp2"), 90,
          90, 50},
         {makeMedia("jump.mpg", bars + "-c:v mpeg2video"), 39, 39, 50},
+        {makeMedia("jump.webm", bars + "-c:v libvpx -deadline realtime"), 39, 39, 50},
         {makeMedia("stands.mp4", bars + stands + "-c:v libx264"), 125, 0, 26},
         {makeMedia("stands.mkv", bars + stands + "-c:v libx264"), 125, 0, 26},
         {makeMedia("stands.ts", bars + stands + "-c:v libx264 -c:a mp2"), 125, 0, 26},

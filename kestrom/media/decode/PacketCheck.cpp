@@ -53,6 +53,7 @@ void PacketCheck::onBegin() {
 
 void PacketCheck::onEnd(bool goesOn) {
     if (codec_ && !inWork_.empty()) decode(nullptr);
+    inWork_.clear();
     if (goesOn) watch_.onRangeEnd();
 }
 
