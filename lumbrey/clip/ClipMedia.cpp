@@ -79,12 +79,8 @@ void JqPlayerClip::setClipFilePath(const std::string& path) {
     if (originStrFilePath.empty()) originStrFilePath = clipFilePath();
     media_ = nullptr;
 
-    const bool hasLength = mediaType == Kind::kVideo || mediaType == Kind::kPipVideo ||
-                           isMediaSticker() || mediaType == Kind::kTextWatermark ||
-                           mediaType == Kind::kMusic || mediaType == Kind::kDub ||
-                           mediaType == Kind::kSound;
-    const bool isImage = mediaType == Kind::kImage || mediaType == Kind::kPipImage;
-    if (path.empty() || !(hasLength || isImage)) return;
+    const bool hasMedia = hasTrack() || isMediaSticker() || mediaType == Kind::kTextWatermark;
+    if (path.empty() || !hasMedia) return;
 
     const std::string file = mediaFile();
     trackClip().setFilePath(file);
@@ -92,7 +88,7 @@ void JqPlayerClip::setClipFilePath(const std::string& path) {
     clipInfoWidth = facts.width;
     clipInfoHeight = facts.height;
     clipInfoRotation = facts.rotation;
-    if (!hasLength) return;
+    if (isPhoto()) return;
     overlayVideoDuration = facts.duration;
     clipAspect = facts.height > 0 ? facts.width / facts.height : 0;
 }

@@ -4,7 +4,6 @@
 #include "lumbrey/clip/JqPlayerClip.h"
 
 using namespace lumbrey;
-using Kind = JqMediaType;
 
 namespace {
 
@@ -58,9 +57,7 @@ void JqPlayerClip::setAudioLoop(bool on) {
 }
 
 bool JqPlayerClip::hasMusicData() const {
-    const bool isMusic =
-        mediaType == Kind::kMusic || mediaType == Kind::kDub || mediaType == Kind::kSound;
-    return isMusic && sourceDuration() != 0;
+    return isSound() && sourceDuration() != 0;
 }
 
 void JqPlayerClip::setPitch(double semitones) {

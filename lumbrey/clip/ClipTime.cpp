@@ -20,8 +20,7 @@ bool JqPlayerClip::plays() const {
 // user made of it stays.
 bool JqPlayerClip::playsMedia() const {
     const OrielClip& clip = trackClip();
-    const bool isPhoto = mediaType == Kind::kImage || mediaType == Kind::kPipImage;
-    return plays() && (isPhoto || clip.getNdk().expired() || clip.getSourceDur() > 0);
+    return plays() && (isPhoto() || clip.getNdk().expired() || clip.getSourceDur() > 0);
 }
 
 double JqPlayerClip::clipTrimin() const {
@@ -56,19 +55,8 @@ void JqPlayerClip::setClipTrimout(double out) {
 }
 
 double JqPlayerClip::clipTrimDuration() const {
-    switch (mediaType) {
-        case Kind::kImage:
-        case Kind::kPipImage:
-            return minDuration();
-        case Kind::kVideo:
-        case Kind::kMusic:
-        case Kind::kDub:
-        case Kind::kSound:
-        case Kind::kPipVideo:
-            return clipTrimout() - clipTrimin();
-        default:
-            return 0;
-    }
+    if (isPhoto()) return minDuration();
+    return hasTrack() ? clipTrimout() - clipTrimin() : 0;
 }
 
 double JqPlayerClip::sourceDuration() const {
@@ -168,7 +156,7 @@ void JqPlayerClip::setSpeed(double factor) {
 // The engine has either a speed or another voice. A voice with a tempo is both, as far as tempos
 // go.
 void JqPlayerClip::applySpeed() {
-    if (mediaType == Kind::kImage || mediaType == Kind::kPipImage) return;
+    if (isPhoto()) return;
     const double tempoChange = 100 * (speed() * (1 + tempo() / 100.0) - 1);
     const bool hasVoice = pitch() != 0 || tempo() != 0 || rate() != 0;
     if (mediaType == Kind::kVideo && hasVoice && tempoChange >= -50 && tempoChange <= 100)

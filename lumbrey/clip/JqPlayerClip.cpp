@@ -48,6 +48,18 @@ bool JqPlayerClip::isPictureInPicture() const {
     return mediaType == Kind::kPipVideo || mediaType == Kind::kPipImage;
 }
 
+bool JqPlayerClip::isSound() const {
+    return mediaType == Kind::kMusic || mediaType == Kind::kDub || mediaType == Kind::kSound;
+}
+
+bool JqPlayerClip::hasTrack() const {
+    return isOnMainTrack() || isPictureInPicture() || isSound();
+}
+
+bool JqPlayerClip::isPhoto() const {
+    return mediaType == Kind::kImage || mediaType == Kind::kPipImage;
+}
+
 bool JqPlayerClip::isTemplateText() const {
     return mediaType == Kind::kFxSubtitle || mediaType == Kind::kTextWatermark;
 }
@@ -58,20 +70,9 @@ bool JqPlayerClip::isMediaSticker() const {
 }
 
 OrielClip& JqPlayerClip::trackClip() const {
-    switch (mediaType) {
-        case Kind::kImage:
-        case Kind::kVideo:
-            return orNone(videoClip());
-        case Kind::kMusic:
-        case Kind::kDub:
-        case Kind::kSound:
-            return orNone(musicClip);
-        case Kind::kPipVideo:
-        case Kind::kPipImage:
-            return orNone(overlayVideoClip());
-        default:
-            return none<OrielClip>();
-    }
+    if (isOnMainTrack()) return orNone(videoClip());
+    if (isPictureInPicture()) return orNone(overlayVideoClip());
+    return isSound() ? orNone(musicClip) : none<OrielClip>();
 }
 
 UxVideoTransformEffect& JqPlayerClip::overlay() const {

@@ -62,7 +62,10 @@ public:
 
     int mediaType = JqMediaType::kImage;  // set it first: all setters ask for it
     bool isOnMainTrack() const;           // films and photos
-    bool checkIsStickerOverlay() const;   // stickers, texts and pictures in picture
+    bool isPictureInPicture() const;
+    bool isSound() const;                // music, dubs and sounds
+    bool hasTrack() const;               // these three; all others are only seen
+    bool checkIsStickerOverlay() const;  // stickers, texts and pictures in picture
 
     // --- The engine's objects ---
 
@@ -497,7 +500,7 @@ private:
     OrielAudioClip& changedVoice() const;     // plays in place of a clip's own sound
     OrielClip& sound() const;                 // what is heard of the item
     OrielTextAttributeConfiger& text() const;
-    bool isPictureInPicture() const;
+    bool isPhoto() const;
     bool plays() const;
     bool playsMedia() const;
     bool isTemplateText() const;

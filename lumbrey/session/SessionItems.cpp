@@ -9,12 +9,6 @@ using Kind = JqMediaType;
 
 namespace {
 
-bool hasTrack(const JqPlayerClip& clip) {
-    constexpr int kTracks[] = {Kind::kImage, Kind::kVideo,    Kind::kMusic,   Kind::kDub,
-                               Kind::kSound, Kind::kPipVideo, Kind::kPipImage};
-    return std::ranges::count(kTracks, clip.mediaType) != 0;
-}
-
 // Some kinds share a queue of the engine.
 int layerOf(const JqPlayerClip& clip) {
     constexpr int kPackages = -1;
@@ -68,7 +62,7 @@ int JqPlayerManager::placeInLayer(const Clip& clip, const Clip& next) const {
 }
 
 void JqPlayerManager::stackClip(const Clip& clip, int place) {
-    if (hasTrack(*clip)) return;
+    if (clip->hasTrack()) return;
     std::erase(stackedArray, clip);
     clip->setDrawingIndex(place);
     const auto next = std::ranges::find_if(stackedArray, [&](const Clip& other) {

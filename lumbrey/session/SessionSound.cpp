@@ -12,8 +12,7 @@ JqFilm::Clip JqPlayerManager::addSoundClipWithPath(const std::string& path, int 
     const Clip clip = JqPlayerClip::create();
     clip->mediaType = mediaType;
     clip->setClipFilePath(path);
-    if (mediaType == Kind::kMusic || mediaType == Kind::kDub || mediaType == Kind::kSound)
-        insertClipAtLast(clip);
+    if (clip->isSound()) insertClipAtLast(clip);
     return clip;
 }
 
