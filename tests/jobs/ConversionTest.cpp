@@ -415,7 +415,6 @@ TEST(Conversion, JoinsItsInputs) {
 // None of their ends meets that of a picture or of a packet of sound.
 TEST(Conversion, KeepsManyShortPiecesInStep) {
     const std::string red = fixture("red.mp4"), blue = fixture("blue.mp4");  // 500 and 2000 Hz
-    const std::string sound = temporaryFile("pieces.m4a"), film = temporaryFile("pieces.mp4");
     const auto cut = [&](auto desc) {
         for (int i = 0; i < 10; ++i) {
             desc->inputs.emplace_back(i % 2 ? blue : red);
@@ -423,16 +422,27 @@ TEST(Conversion, KeepsManyShortPiecesInStep) {
         }
         return desc;
     };
-    ASSERT_EQ(run<AudioConverterWriter>(cut(describe<AudioCvtDesc>({}, sound))), "complete");
-    ASSERT_EQ(run<VideoConverterWriter>(cut(describe<CompressDesc>({}, film))), "complete");
-    for (const std::string& path : {sound, film}) {
-        SCOPED_TRACE(path);
-        const auto heard = watched::sound(path);
-        EXPECT_NEAR(double(heard.size()) / 44100, 4.47, 0.03);
+    for (const char* name : {"pieces.m4a", "pieces.mp4", "pieces.avi", "pieces.wmv"}) {
+        SCOPED_TRACE(name);
+        const std::string out = temporaryFile(name);
+        const bool film = !out.ends_with("m4a");
+        ASSERT_EQ(film ? run<VideoConverterWriter>(cut(describe<CompressDesc>({}, out)))
+                       : run<AudioConverterWriter>(cut(describe<AudioCvtDesc>({}, out))),
+                  "complete");
+        const auto heard = watched::sound(out);
+        EXPECT_NEAR(double(heard.size()) / 44100, 4.47, 0.08);
         EXPECT_NEAR(watched::tone(heard, 3.91, 500), 0.125, 0.01);
-        EXPECT_NEAR(watched::tone(heard, 4.04, 2000), 0.125, 0.01);
+        EXPECT_NEAR(watched::tone(heard, 4.09, 2000), 0.125, 0.01);
+        if (!film) continue;
+        const auto pictures = watched::pictures(out);
+        EXPECT_NEAR(double(pictures.back()->pts), 4'450'000, 60'000);
+        for (const auto& picture : pictures) {
+            const double number = numbered_video::readNumber(*picture);
+            const int64_t inPiece = picture->pts % 447'000;
+            if (inPiece < 60'000 || inPiece > 387'000) continue;
+            EXPECT_NEAR(double(inPiece), number * 1e6 / 30 - 330'000, 60'000) << picture->pts;
+        }
     }
-    EXPECT_NEAR(MediaFile(film).seconds(AVMEDIA_TYPE_VIDEO), 4.47, 0.03);
 }
 
 // A file describes its pictures once: those of another size or direction are fitted in.

@@ -1,5 +1,7 @@
 #include "kestrom/jobs/convert/AVConverter.h"
 
+#include <algorithm>
+
 #include "kestrom/core/FFmpegUtils.h"
 
 namespace duzevuzuve {
@@ -8,6 +10,8 @@ AVConverter::AVConverter(const JobInput& input, const AVSampleAttributes& format
                          std::function<bool()> cancel, const AVReadingOptions& options)
     : cancel_(cancel),
       start_(input.trim.getStartUs()),
+      pictureLength_(
+          av_rescale(AV_TIME_BASE, format.frameRate.den, std::max(format.frameRate.num, 1))),
       reader_(input, format, std::move(cancel), options),
       begin_(start_) {}
 
@@ -45,8 +49,9 @@ bool AVConverter::encodeFrame() {
     if (read) {
         read->pts += begin_;
         keepTimesRising(read.get());
-        if (read->sample_rate > 0)
-            end_ = read->pts + av_rescale(read->nb_samples, AV_TIME_BASE, read->sample_rate);
+        end_ = read->pts + (read->sample_rate > 0
+                                ? av_rescale(read->nb_samples, AV_TIME_BASE, read->sample_rate)
+                                : pictureLength_);
         AVFrame* frame = adapt(read.get());
         if (frame && !encoder_) encoder_ = openEncoder(frame);
         if (!frame || !encoder_) return false;

@@ -37,9 +37,9 @@ class AVConverter : public PacketConverter, private AVEncodedDataReceiver {
 public:
     // Opens the input. Then, and again after each further call, reading begins with the trim range.
     bool prepareConvert();
-    // For sound in pieces, behind prepareConvert(): the encoder of the piece before, if any, goes
-    // on with this one, as each puts some silence before and behind its sound. `at`: where the trim
-    // range begins in the output. Each piece takes that from the one before by end().
+    // For one of several pieces, behind prepareConvert(): the encoder of the piece before, if any,
+    // goes on with this one. Else each would put some silence before and behind its sound, and
+    // count its pictures for itself. `at`: where the trim range begins in the output.
     void follow(AVConverter* before, int64_t at, bool last);
     int64_t end() const { return end_; }  // of what was read so far, in the output
 
@@ -68,7 +68,8 @@ private:
     bool onEncoderCallerExit() override { return cancel_ && cancel_(); }
 
     const std::function<bool()> cancel_;
-    const int64_t start_;  // of the trim range
+    const int64_t start_;          // of the trim range
+    const int64_t pictureLength_;  // us
     AVRawFrameReader reader_;
     std::unique_ptr<AVStreamEncoder> encoder_;
     bool inputEnded_ = false;

@@ -6,6 +6,10 @@
 
 namespace duzevuzuve {
 
+static int64_t nearestPicture(int64_t us, int fps) {
+    return av_rescale(av_rescale(us, fps, AV_TIME_BASE), AV_TIME_BASE, fps);
+}
+
 bool VideoConverterWriter::writeFile() {
     if (!desc_) return fail("desc_ is nullptr");
     const int64_t total = desc_->checkInputs();
@@ -16,7 +20,6 @@ bool VideoConverterWriter::writeFile() {
 
     AudioEncSetting asetting = desc_->asetting;
     VideoEncSetting vsetting = desc_->vsetting;
-    const int64_t frameDuration = 1000000 / std::max(vsetting.framerate, 1);
     JobInput& first = desc_->inputs.front();
     const bool hasAudio = mediaInfo_AudioValid(first.info);
     const bool hasVideo = mediaInfo_VideoValid(first.info);
@@ -26,30 +29,37 @@ bool VideoConverterWriter::writeFile() {
     if (!begin(*desc_, get_videoconverter_muxer_name(format), total)) return false;
 
     int64_t offset = 0;
-    PictureLayout layout;  // of the first pictures, and so of all
     std::shared_ptr<AudioConverter> soundBefore;
+    std::shared_ptr<VideoConverter> picturesBefore;
     for (const JobInput& input : desc_->inputs) {
+        const bool last = &input == &desc_->inputs.back();
         std::shared_ptr<AudioConverter> audio;
         std::shared_ptr<VideoConverter> video;
         if (hasAudio) {
             audio = std::make_shared<AudioConverter>(input, audioFormat, asetting, stopQuery());
             if (!audio->prepareConvert()) return fail("failed to prepare audio converter");
-            audio->follow(soundBefore.get(), offset, &input == &desc_->inputs.back());
+            audio->follow(soundBefore.get(), offset, last);
         }
+        // Where pictures are counted, each piece begins with a whole one.
+        const int64_t place = hasVideo && countsPictures(format)
+                                  ? nearestPicture(offset, vsetting.framerate)
+                                  : offset;
         if (hasVideo) {
             video = std::make_shared<VideoConverter>(
                 input, format, vsetting, stopQuery(),
-                getRhythmFilter(desc_->vsetting.framerate, vsetting, input.info, format), layout);
+                getRhythmFilter(desc_->vsetting.framerate, vsetting, input.info, format),
+                picturesBefore ? picturesBefore->layout() : PictureLayout());
             if (!video->prepareConvert()) return fail("failed to prepare video converter");
+            video->follow(picturesBefore.get(), place, last);
         }
-        AVConverterContext pictures(video, offset, input, frameDuration);
+        AVConverterContext pictures(video, place, input, 0);
         AVConverterContext sound(audio, offset, input, 0);
         if (!append(&pictures, &sound)) return false;
-        const int64_t end = std::max(pictures.endPosition(), audio ? audio->end() : 0);
+        const int64_t end = std::max(video ? video->end() : 0, audio ? audio->end() : 0);
         // The last picture may stand beyond the cut.
         offset += std::min(end - offset, input.trim.getDuration());
         soundBefore = audio;
-        if (video) layout = video->layout();
+        picturesBefore = video;
     }
     return true;
 }

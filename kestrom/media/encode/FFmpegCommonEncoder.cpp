@@ -7,6 +7,7 @@ namespace duzevuzuve {
 
 void FFmpegCommonEncoder::close() {
     context_.reset();
+    lastPlace_ = INT64_MIN;
 }
 
 bool FFmpegCommonEncoder::onOpen(const EncSetting& setting) {
@@ -86,7 +87,11 @@ int FFmpegCommonEncoder::send(AVFrame* frame) {
     // A full encoder gets the same frame again, so its own time must survive the call.
     const int64_t pts = frame->pts;
     if (pts != AV_NOPTS_VALUE) frame->pts = av_rescale_q(pts, AV_TIME_BASE_Q, context_->time_base);
-    const int status = avcodec_send_frame(context_.get(), frame);
+    const int64_t place = frame->pts;
+    const bool taken =
+        context_->codec_type == AVMEDIA_TYPE_VIDEO && pts != AV_NOPTS_VALUE && place <= lastPlace_;
+    const int status = taken ? 0 : avcodec_send_frame(context_.get(), frame);
+    if (status >= 0 && !taken) lastPlace_ = place;
     frame->pts = pts;
     return status;
 }

@@ -31,6 +31,8 @@ private:
     void fillContext();
 
     std::unique_ptr<AVCodecContext, Free> context_;
+    // Of the last picture, by the codec's clock. Another one that falls there is left out.
+    int64_t lastPlace_ = INT64_MIN;
 };
 
 }  // namespace duzevuzuve
