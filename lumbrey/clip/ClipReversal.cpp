@@ -67,6 +67,7 @@ std::shared_ptr<UxAVReverser> JqPlayerClip::Reversal::makeJob(const std::string&
     UxJobDesc job;
     job.inputs = {UxJobInput::create()};
     job.inputs[0]->inFile = from;
+    job.inputs[0]->trimOut = microseconds(clip_.mediaDuration());  // that of its sound, too
     job.outFile = to;
     auto runner = UxAVReverser::init(&job, setting);
     runner->cbDelegate = weak_from_this();
@@ -130,6 +131,10 @@ void JqPlayerClip::resetReverseManagerStatus() {
     hasReversedFile_ = false;
 }
 
+double JqPlayerClip::mediaDuration() const {
+    return clipUUID() != 0 ? sourceDuration() : overlayVideoDuration;
+}
+
 void JqPlayerClip::restoreReverseVideoClip() {
     if (reverseStatus != 0) playBackwards(reverseStatus == 2);
 }
@@ -138,13 +143,12 @@ void JqPlayerClip::restoreReverseVideoClip() {
 //   forwards   |--[ab]------|      trims 2 to 4 s of 12 s
 //   backwards  |------[ba]--|      trims 8 to 10 s
 void JqPlayerClip::playBackwards(bool backwards) {
-    const auto length = [&] { return clipUUID() != 0 ? sourceDuration() : overlayVideoDuration; };
     const double in = clipTrimin(), out = clipTrimout();
     const auto curve = mediaCurveSpeedArray();
-    // Both directions are measured in the reversed film, which has no sound to make it longer.
-    double whole = length();
+    // Both ways are measured in the reversed film, so that the second one leads back to the start.
+    double whole = mediaDuration();
     setClipFilePath(backwards ? videoReverseFileStr : orignClipFilePath);
-    if (backwards) whole = length();
+    if (backwards) whole = mediaDuration();
     reverseStatus = backwards ? 1 : 2;
     isReverseVideoType = backwards;
     trackClip().setTrimRange(microseconds(whole - out), microseconds(whole - in));

@@ -533,6 +533,7 @@ private:
     UxVec3 enginePosition(lumbrey::Point position) const;
     double lineScale(double height) const;
     bool hasKeyFrames() const;
+    double mediaDuration() const;  // of a film, whether or not it is in the session's
     void playBackwards(bool backwards);
     void readTextPackage(const std::string& folder);
     void readFxPackage(const std::string& folder);

@@ -157,8 +157,10 @@ TEST(Reverser, LetsEachPictureStandAsLongAsBefore) {
         for (const auto& picture : watched::pictures(out)) times.push_back(picture->pts / 10000);
         EXPECT_EQ(times, (std::vector<int64_t>{0, 50, 350}));
         EXPECT_NEAR(MediaFile(out).seconds(AVMEDIA_TYPE_VIDEO), 4.5, 0.01);
-        ASSERT_EQ(reverse(describe(slides, out, {1'000'000, 4'200'000}), setting), "complete");
-        EXPECT_NEAR(MediaFile(out).seconds(AVMEDIA_TYPE_VIDEO), 3.2, 0.01);
+        for (const int64_t end : {4'200'000, 6'000'000}) {
+            ASSERT_EQ(reverse(describe(slides, out, {1'000'000, end}), setting), "complete");
+            EXPECT_NEAR(MediaFile(out).seconds(AVMEDIA_TYPE_VIDEO), double(end) / 1e6 - 1, 0.01);
+        }
     }
 }
 

@@ -6,8 +6,7 @@
 
 #include "lumbrey/clip/JqPlayerClip.h"
 #include "tests/lumbrey/Film.h"
-#include "tests/support/Fixtures.h"
-#include "tests/support/TemporaryFile.h"
+#include "tests/support/MadeMedia.h"
 
 namespace {
 
@@ -81,6 +80,22 @@ TEST_F(ReversalTest, ShowsTheSamePartInBothDirections) {
         clip->restoreReverseVideoClip();
         EXPECT_EQ(shown(), backwards);
     }
+}
+
+// The sound begins a second before the pictures, and lasts a second longer.
+TEST_F(ReversalTest, LastsAsLongInBothDirections) {
+    clip->setClipFilePath(
+        makeMedia("long_sound.mp4", "-f lavfi -i sine=d=4 -itsoffset 1 -i " + fixture("bars.mp4") +
+                                        " -map 0 -map 1:v -frames:v 50 -c:v copy"));
+    clip->setClipTrimin(0.6);
+    clip->setClipTrimout(3.4);
+    forwards = shown();
+    backwards = {forwards.rbegin(), forwards.rend()};
+    EXPECT_EQ(forwards.size(), 70);
+    EXPECT_EQ(reverse().back(), 3);
+    EXPECT_EQ(shown(), backwards);
+    clip->restoreReverseVideoClip();
+    EXPECT_EQ(shown(), forwards);
 }
 
 // The matte is the film itself: out of step, it would hide parts of the numbers.

@@ -120,11 +120,13 @@ int64_t AVReverserJob::placeOf(const AVFrame& frame) const {
     return int64_t((double(frame.pts) / AV_TIME_BASE + 0.5 / input_.info.frameRate) * fps_);
 }
 
-// Until the next picture, or the end of what is asked for. Not all films tell their own.
+// Until the next picture, or the end of what is asked for, which may lie behind the pictures. Not
+// all films tell their own.
 int64_t AVReverserJob::findLength(const AVFrame& frame) const {
     if (following_) return std::max<int64_t>(following_->pts - frame.pts, 0);
-    const int64_t end = std::min(input_.trim.getEndUs(), mediaInfo_PicturesEnd(input_.info));
-    const int64_t length = end - frame.pts;
+    const int64_t asked = input_.trim.getEndUs();
+    if (asked != INT64_MAX) return asked - frame.pts;
+    const int64_t length = mediaInfo_PicturesEnd(input_.info) - frame.pts;
     // What is told may be a little wrong, which would show in quick films.
     return length > 0 && std::max(length, frameDuration()) > kLongPictureUs ? length
                                                                             : frameDuration();
@@ -147,7 +149,7 @@ bool AVReverserJob::encodePiece(const ReversalPiece& piece) {
         const int64_t rising = first ? batch.encoderPts : encoderPts_ + 1000;
         const int64_t end = frame->pts + frame->pkt_duration;
         frame->pts = encoderPts_ = std::max(batch.encoderPts + batch.sourceEnd - end, rising);
-        batch.lastLength = frame->pkt_duration;
+        batch.lastLength = end - range_.getStartUs();
         frame->pict_type = first ? AV_PICTURE_TYPE_I : AV_PICTURE_TYPE_NONE;
         if (!encode(frame.get()) || !readAhead()) return false;
     }
@@ -178,7 +180,7 @@ void AVReverserJob::onEncodedDataRecvCB(AVPacket* packet) {
 void AVReverserJob::keepLastLength() {
     const auto last =
         std::ranges::find_if(batches_, [](auto& each) { return !each.packets.empty(); });
-    if (last == batches_.end() || last->lastLength <= kLongPictureUs) return;
+    if (last == batches_.end()) return;
     const AVPacket& first = *last->packets.front();
     AVPacket& packet = *last->packets.back();
     int64_t begin = first.pts;

@@ -58,7 +58,7 @@ private:
         bool beginsSegment = false;
         int64_t sourceEnd = AV_NOPTS_VALUE;  // of the newest picture, once there is one
         int64_t encoderPts = INT64_MAX;      // when the same picture begins for the encoder
-        int64_t lastLength = 0;              // how long the oldest stands
+        int64_t lastLength = 0;              // from the range's start to the oldest one's end
         std::vector<AVPacketPtr> packets;
     };
 
