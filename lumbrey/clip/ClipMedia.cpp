@@ -54,7 +54,7 @@ void JqPlayerClip::bindEffects(const std::shared_ptr<OrielVideoClip>& clip) {
 void JqPlayerClip::setVideoClip(std::shared_ptr<OrielVideoClip> clip) {
     videoClip = std::move(clip);
     bindEffects(videoClip());
-    volumeEffect_ = orNone(orNone(videoClip()).getAudioEffectMgr()).addVolumeEffect(0);
+    bindVolume();
     filter_ = nullptr;
     if (!isCopy && clipBKType == 0) setBkColor(lumbrey::Color{0, 0, 0, 1});
 }

@@ -1,5 +1,8 @@
 // What is heard of an item.
+#include <algorithm>
+
 #include "kestrom/app/OrielClip.h"
+#include "kestrom/app/OrielVariantSpeed.h"
 #include "lumbrey/clip/Handles.h"
 #include "lumbrey/clip/JqPlayerClip.h"
 
@@ -9,7 +12,49 @@ namespace {
 
 constexpr int64_t kFade = 1'500'000;
 
+std::string shiftedCurve(const std::string& curve, int64_t shift) {
+    if (curve.empty() || shift == 0) return curve;
+    const auto points = OrielVariantSpeed::create();
+    points->setPointsStr(curve);
+    std::vector<int64_t> times;
+    std::vector<float> speeds;
+    for (int i = 0; i < points->getPointNum(); ++i) {
+        times.push_back(std::max<int64_t>(points->getPointPtsMs(i) + shift, 0) / 1000);
+        speeds.push_back(points->getPointSpeed(i));
+    }
+    points->setPoints(times, speeds);
+    return points->getPointStr();
+}
+
 }  // namespace
+
+void JqPlayerClip::setChangedVoice(std::shared_ptr<OrielAudioClip> voice) {
+    audioClip = std::move(voice);
+    bindVolume();
+    applyMovement();
+}
+
+void JqPlayerClip::bindVolume() {
+    UxAudioEffectManager& effects = orNone(sound().getAudioEffectMgr());
+    effects.removeAllEffect(0);
+    volumeEffect_ = effects.addVolumeEffect(0);
+}
+
+// The same part of the media, as long and as fast. Speech is spoken forwards whatever the pictures
+// do.
+//   pictures, backwards  |------[dcba]--|   trims 8 to 10 s of 12 s
+//   voice                |--[abcd]------|         2 to 4 s
+void JqPlayerClip::followPictures() {
+    if (!isOnMainTrack() || !isAlive(audioClip)) return;
+    OrielAudioClip& voice = *audioClip;
+    OrielVideoClip& pictures = orNone(videoClip());
+    const int64_t in = pictures.getTrimIn(), out = pictures.getTrimOut();
+    const int64_t shift = reverseStatus == 1 ? pictures.getSourceDur() - out - in : 0;
+    voice.setTrimRange(in + shift, out + shift);
+    voice.setTrackRange(pictures.getTrackIn(), pictures.getTrackOut());
+    voice.setSpeed(pictures.getSpeed());
+    voice.setVaraintSpeed(shiftedCurve(pictures.getVariantSpeed(), shift));
+}
 
 void JqPlayerClip::setVolume(double factor) {
     volume = factor;

@@ -37,8 +37,8 @@ void JqPlayerClip::setClipTrimin(double in) {
     inClipTrackTrimIn = in;
     if (speed() == 1) originOneSpeedTrimin = in;
     trackClip().setTrimIn(microseconds(in));
-    changedVoice().setTrimIn(microseconds(in));
     sticker().setTrimIn(microseconds(in));
+    followPictures();
 }
 
 void JqPlayerClip::setClipTrimout(double out) {
@@ -50,8 +50,8 @@ void JqPlayerClip::setClipTrimout(double out) {
         media.setTrimOut(out);
     };
     end(trackClip());
-    end(changedVoice());
     end(sticker());
+    followPictures();
 }
 
 double JqPlayerClip::clipTrimDuration() const {
@@ -110,7 +110,8 @@ void JqPlayerClip::setClipInTrackIn(double in) {
     inClipTrackIn = in;
     trackClip().setTrackIn(microseconds(in));
     timed().setInPoint(microseconds(in));
-    if (isOnMainTrack() || mediaType == Kind::kFx) orNone(audioClip).setTrackIn(microseconds(in));
+    if (mediaType == Kind::kFx) orNone(audioClip).setTrackIn(microseconds(in));
+    followPictures();
     animateSticker();
 }
 
@@ -118,7 +119,8 @@ void JqPlayerClip::setClipInTrackOut(double out) {
     inClipTrackOut = out;
     trackClip().setTrackOut(microseconds(out));
     timed().setOutPoint(microseconds(out));
-    if (isOnMainTrack() || mediaType == Kind::kFx) orNone(audioClip).setTrackOut(microseconds(out));
+    if (mediaType == Kind::kFx) orNone(audioClip).setTrackOut(microseconds(out));
+    followPictures();
     animateSticker();
 }
 
@@ -163,7 +165,7 @@ void JqPlayerClip::applySpeed() {
         trackClip().setTone(pitch(), tempoChange, rate());
     else
         trackClip().setSpeed(speed());
-    changedVoice().setSpeed(speed());
+    followPictures();
 }
 
 void JqPlayerClip::setCurve(const std::vector<std::pair<double, double>>& speeds) {
@@ -175,9 +177,8 @@ void JqPlayerClip::setCurve(const std::vector<std::pair<double, double>>& speeds
     }
     curve_ = OrielVariantSpeed::create();
     curve_->setPoints(times, factors);
-    const std::string text = times.empty() ? "" : curve_->getPointStr();
-    orNone(videoClip()).setVaraintSpeed(text);
-    changedVoice().setVaraintSpeed(text);
+    orNone(videoClip()).setVaraintSpeed(times.empty() ? "" : curve_->getPointStr());
+    followPictures();
 }
 
 // Each point but the first one ends the speed before it.

@@ -112,10 +112,6 @@ UxVideoClipSticker& JqPlayerClip::sticker() const {
     return isMediaSticker() ? orNone(stickerClip) : none<UxVideoClipSticker>();
 }
 
-OrielAudioClip& JqPlayerClip::changedVoice() const {
-    return isOnMainTrack() ? orNone(audioClip) : none<OrielAudioClip>();
-}
-
 OrielClip& JqPlayerClip::sound() const {
     if (mediaType == Kind::kFx || (isOnMainTrack() && isAlive(audioClip))) return orNone(audioClip);
     return trackClip();

@@ -77,6 +77,8 @@ public:
     void setOverlayVideoClip(std::shared_ptr<OrielVideoClip> clip);
     std::shared_ptr<OrielAudioClip> musicClip;  // music, dubs and sounds
     std::shared_ptr<OrielAudioClip> audioClip;  // the sound of an effect or of a changed voice
+    void setChangedVoice(std::shared_ptr<OrielAudioClip> voice);  // null: the clip's own sound
+    void followPictures();  // lets that voice play what belongs to the pictures
     std::shared_ptr<OrielAudioClip> audioChangeClip;  // kept for the session
     std::shared_ptr<UxVideoClipSticker> stickerClip;  // also drawings and watermarks
     std::shared_ptr<UxSubtitleSticker> subtitleClip;
@@ -497,7 +499,6 @@ private:
     UxVideoTransformEffect& placed() const;   // that, or what places a clip
     UxAVCommonEffect& timed() const;          // that, or what follows a person
     UxVideoClipSticker& sticker() const;      // with media of its own
-    OrielAudioClip& changedVoice() const;     // plays in place of a clip's own sound
     OrielClip& sound() const;                 // what is heard of the item
     OrielTextAttributeConfiger& text() const;
     bool isPhoto() const;
@@ -529,6 +530,7 @@ private:
     void stretchCaption(double times);
 
     void bindEffects(const std::shared_ptr<OrielVideoClip>& clip);
+    void bindVolume();                                                    // of what is heard now
     void setCurve(const std::vector<std::pair<double, double>>& speeds);  // by media times
     UxVec3 enginePosition(lumbrey::Point position) const;
     double lineScale(double height) const;

@@ -45,18 +45,17 @@ void JqPlayerManager::videoAudioChange() {
 // The voice plays on a track of its own, in place of the clip's sound and as long as the clip.
 void JqPlayerManager::changeVoice(JqPlayerClip& clip) {
     if (clip.audioChangeFile.empty()) {
-        if (const auto voice = std::exchange(clip.audioClip, nullptr)) voice->removeFromParent();
+        if (const auto voice = clip.audioClip) {
+            voice->removeFromParent();
+            clip.setChangedVoice(nullptr);
+        }
     } else {
         if (!isAlive(clip.audioClip))
-            clip.audioClip = audioChangeTrack_->appendClip(clip.audioChangeFile);
+            clip.setChangedVoice(audioChangeTrack_->appendClip(clip.audioChangeFile));
         OrielAudioClip& voice = orNone(clip.audioClip);
-        OrielVideoClip& picture = orNone(clip.videoClip());
         if (voice.getFilePath() != clip.audioChangeFile) voice.setFilePath(clip.audioChangeFile);
-        voice.setTrimRange(picture.getTrimIn(), picture.getTrimOut());
-        voice.setTrackRange(picture.getTrackIn(), picture.getTrackOut());
-        voice.setSpeed(clip.speed());
-        voice.setVaraintSpeed(picture.getVariantSpeed());
-        picture.setVolume(0);
+        clip.followPictures();
+        orNone(clip.videoClip()).setVolume(0);
     }
     clip.setAudioSwtich(clip.audioSwtich());  // of what is heard now
 }

@@ -320,6 +320,37 @@ TEST(Session, AChangedVoiceStaysWithItsClip) {
     EXPECT_EQ(session->story(), "g0 g5 g10 g15 r0 r5 ");
 }
 
+// A voice that is higher in its second half: 1000, then 1500 hertz.
+TEST(Session, AChangedVoicePlaysWhatBelongsToThePictures) {
+    const auto session = Session::create();
+    const Clip clip = Session::clip('r');
+    session->film->insertClipAtLast(clip);
+    clip->audioChangeFile = makeMedia(
+        "voice.wav", "-f lavfi -i \"aevalsrc='0.2*sin(2*PI*t*(1000+500*gte(t,1)))':d=2\"");
+    session->film->videoAudioChange();
+    const auto expectTone = [&](double time, double hertz, double level) {
+        EXPECT_NEAR(Session::tone(session->sound(session->exported()), time, hertz), level, 0.02)
+            << time;
+    };
+    clip->setTempo(100);
+    expectTone(0.3, 1000, 0.2);
+    expectTone(0.6, 1500, 0.2);
+    clip->setTempo(0);
+
+    const auto frame = std::make_shared<JqKeyFrameModel>();
+    frame->keyFrame_volume = 0.5;
+    clip->setKeyFrameArray({frame});
+    clip->setClipTrimin(1);
+    bool isReversed = false;
+    clip->reverseVideoClipWithOutputStr(temporaryFile("voice.mp4"), [&](int status, double) {
+        isReversed |= status == JqPlayerClip::kFinished;
+    });
+    clip->startReverseVideoClip();
+    EXPECT_TRUE(session->waitFor([&] { return isReversed; }));
+    expectTone(0.2, 1500, 0.1);
+    expectTone(0.8, 1500, 0.1);
+}
+
 TEST(Session, MusicEndsWithTheFilm) {
     const auto session = Session::create();
     JqPlayerManager& film = *session->film;
