@@ -669,6 +669,7 @@ TEST(Copying, EndsAtDamageInTheMiddle) {
         {fixture("bframes.mkv"), 30000, 'x'},
         {fixture("bframes.flv"), 30000, 'x'},
         {fixture("bframes.avi"), 30000, 'x'},
+        {makeMedia("camera.avi", "-i " + fixture("bframes.mp4") + " -an -c:v mjpeg -q:v 3"), 80},
         {fixture("bframes.ts"), 1000, 'x'},
         {fixture("bframes.ts"), 70000},
         {fragments, 70000, 'x'},  // with the header of a fragment
