@@ -60,6 +60,10 @@ std::shared_ptr<JqPlayerClip> JqPlayerClip::addAiMosaicItemLike(const JqPlayerCl
     return item;
 }
 
+void JqPlayerClip::renewAiMosaics() {
+    for (const auto& old : std::exchange(aiMosaicArray, {})) addAiMosaicItemLike(*old);
+}
+
 void JqPlayerClip::showAiMosaic(const std::shared_ptr<JqPlayerClip>& item) {
     item->canvasSize = canvasSize;
     item->meshFilePath = relativeSandboxDocPath(item->meshFilePath);

@@ -456,6 +456,8 @@ public:
     // all that the user made of it.
     std::shared_ptr<JqPlayerClip> addAiMosaicItemLike(const JqPlayerClip& other);
     std::vector<std::shared_ptr<JqPlayerClip>> aiMosaicArray;
+    // Makes items of its own, where those in the list are another clip's or were removed.
+    void renewAiMosaics();
     // Of such an item: what is covered at a time of the clip, and its corners in the clip's own
     // picture, clockwise from the top left.
     lumbrey::Rect getAiMosaicPosition(double time) const;

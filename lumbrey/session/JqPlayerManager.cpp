@@ -13,22 +13,16 @@ std::shared_ptr<JqPlayerManager> JqPlayerManager::create() {
 }
 
 JqPlayerManager::JqPlayerManager()
-    : playContext_(UxTimelineContext::create()), timeline_(playContext_->getTimeline()) {
+    : playContext_(UxTimelineContext::create()), stage_(playContext_->getTimeline()) {
     playContext_->setSubtileMode(true);
-    videoTrack_ = timeline_->appendVideoTrack();
-    musicTrack_ = timeline_->appendAudioTrack();
-    soundTrack_ = timeline_->appendAudioTrack();
-    dubTrack_ = timeline_->appendAudioTrack();
-    audioTrack_ = timeline_->appendAudioTrack();
-    audioChangeTrack_ = timeline_->appendAudioTrack();
-    pipVideoTrack_ = timeline_->appendAuxVideoTrack();
 }
 
 JqPlayerManager::~JqPlayerManager() = default;
 
 void JqPlayerManager::printTrackInfo() const {
     for (const OrielTrack* track : std::initializer_list<const OrielTrack*>{
-             videoTrack_.get(), pipVideoTrack_.get(), audioTrack_.get(), musicTrack_.get(),
-             soundTrack_.get(), dubTrack_.get(), audioChangeTrack_.get()})
+             stage_.videoTrack.get(), stage_.pipVideoTrack.get(), stage_.audioTrack.get(),
+             stage_.musicTrack.get(), stage_.soundTrack.get(), stage_.dubTrack.get(),
+             stage_.audioChangeTrack.get()})
         track->dumpInfo();
 }

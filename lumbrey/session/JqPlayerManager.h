@@ -12,6 +12,7 @@
 #include "kestrom/app/UxWaveForm.h"
 #include "lumbrey/jobs/JqAudioSampleModel.h"
 #include "lumbrey/session/JqFilm.h"
+#include "lumbrey/session/Stage.h"
 #include "platform/PhotoLibrary.h"
 
 class UxVideoAnalyserMgr;
@@ -237,10 +238,10 @@ public:
     // Puts the film away. A file that is there stays as it is until the new one is complete. False
     // when it can't be written.
     bool saveDraft(const std::string& path) const;
-    // The film of such a file, in a session of its own; null when it isn't a draft. Of a damaged one,
-    // what can be read. Media that lay beside the draft may have moved with it. What is missing is
-    // named in the system's log, and its item stays as it is, for the host to bring the file or to
-    // remove it.
+    // The film of such a file, in a session of its own; null when it isn't a draft. Of a damaged
+    // one, what can be read. Media that lay beside the draft may have moved with it. What is
+    // missing is named in the system's log, and its item stays as it is, for the host to bring the
+    // file or to remove it.
     static std::shared_ptr<JqPlayerManager> openDraft(const std::string& path,
                                                       const CloudCallback& callback = {});
     // The same from the record alone, whose items become those of the new session.
@@ -343,13 +344,6 @@ public:
 private:
     JqPlayerManager();
 
-    // Every operation that adds an item ends here: makes the engine's object for its kind and hands
-    // it to the item, which then brings its values by syncData(). Transitions have their own way.
-    // The track index counts for clips and sounds only.
-    void connect(const Clip& clip, int trackIndex);
-    void connectSticker(JqPlayerClip& clip, int queue);
-    void connectFxSubtitle(JqPlayerClip& clip);
-    void connectFXandFXClip(JqPlayerClip& clip);
     Clip addItem(int mediaType, const std::string& path);
     Clip addOverlay(int mediaType, const std::string& path);
     // Changes a transition, and with it the film's length. What lies over a theme's tail goes
@@ -365,10 +359,6 @@ private:
     void restoreTheme(const JqFilm& record);
     void restoreThemeItems(const JqFilm& record);
     void restoreTransitions(const JqFilm& record, int missingHeaders);
-    // The opposite: the record takes its times along, and all objects of the engine go.
-    void disconnect(JqPlayerClip& clip);
-    // Gives an item mosaics of its own, where those in its list are another's or were removed.
-    static void renewAiMosaics(JqPlayerClip& clip);
 
     // An item's place on its track, and what a place there is in the list of an item's kind: on the
     // main track, a theme's header comes first.
@@ -383,12 +373,7 @@ private:
     void compile();  // exports as exportSettings says
 
     std::shared_ptr<UxTimelineContext> playContext_;
-    std::shared_ptr<OrielTimeline> timeline_;
-    std::shared_ptr<OrielVideoTrack> videoTrack_;
-    std::shared_ptr<OrielAudioTrack> musicTrack_, soundTrack_, dubTrack_;
-    std::shared_ptr<OrielAudioTrack> audioTrack_;        // the first sound of an effect
-    std::shared_ptr<OrielAudioTrack> audioChangeTrack_;  // the changed voices of clips
-    std::shared_ptr<OrielVideoTrack> pipVideoTrack_;
+    lumbrey::Stage stage_;
 
     Clips analysed_;                           // in the order of the analyser's inputs
     std::vector<std::string> analysisErrors_;  // each begins with the film's name

@@ -7,7 +7,6 @@
 #include "lumbrey/session/JqPlayerManager.h"
 
 using namespace lumbrey;
-using Kind = JqMediaType;
 
 namespace {
 
@@ -44,12 +43,12 @@ JqFilm::Clip JqPlayerManager::splitVideoClip(double time, const Clip& clip) {
     const Clip second = clip->copy();
     const int index = clip->videoClip()->getIndex();
     const double begin = time - clip->clipInTrackIn();
-    if (!videoTrack_->splitClip(index, microseconds(begin))) return nullptr;
+    if (!stage_.videoTrack->splitClip(index, microseconds(begin))) return nullptr;
 
     noteCut(*clip, *second);
     second->setKeyFrameArray(keyFramesFrom(begin, clip->keyFrameArray()));
-    updateSingleClipData(videoTrack_->getClipByIndex(index + 1), second);
-    renewAiMosaics(*second);
+    updateSingleClipData(stage_.videoTrack->getClipByIndex(index + 1), second);
+    second->renewAiMosaics();
     changeVoice(*second);
     Clips& list = *listOf(*clip);
     list.insert(std::ranges::find(list, clip) + 1, second);
@@ -61,9 +60,7 @@ JqFilm::Clip JqPlayerManager::splitVideoClip(double time, const Clip& clip) {
 // that would sound the same.
 JqFilm::Clip JqPlayerManager::splitAudioClip(double time, const Clip& clip) {
     if (!clip || !isAlive(clip->musicClip)) return nullptr;
-    const std::shared_ptr<OrielAudioTrack> track = clip->mediaType == Kind::kMusic ? musicTrack_
-                                                   : clip->mediaType == Kind::kDub ? dubTrack_
-                                                                                   : soundTrack_;
+    const auto track = stage_.trackOfSound(clip->mediaType);
     OrielAudioClip& first = *clip->musicClip;
     const double in = clip->ownTrackIn(), out = clip->clipInTrackOut();
     const JqPlayerClip::TrackTimes whole = clip->customTrackTimes();

@@ -21,7 +21,7 @@ void JqPlayerManager::compile() {
 
     UxVideoEncSetting& video = *settings->vsetting;
     const bool hasSize = wanted.videoSize.width != 0 && wanted.videoSize.height != 0;
-    const double aspect = wanted.aspect > 0 ? wanted.aspect : timeline_->getVideoAspect();
+    const double aspect = wanted.aspect > 0 ? wanted.aspect : stage_.timeline->getVideoAspect();
     const lumbrey::Size size = hasSize ? wanted.videoSize
                                        : UxVideoEncSetting::getExportSizeFromResMode(
                                              float(aspect), wanted.resolutionMode, false);

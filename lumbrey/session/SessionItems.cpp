@@ -45,13 +45,13 @@ void JqPlayerManager::insertClip(const Clip& clip, int index) {
         if (std::ranges::find(*list, clip) != list->end()) return;
         list->insert(list->begin() + listIndex(*list, *clip, index), clip);
     }
-    connect(clip, trackIndex(clip));
+    stage_.connect(*clip, trackIndex(clip));
     const int place = findIndexClipInArray(clip);
     const Clip next = place < 0 ? Clip() : getClipFromArray(place + 1, getMediaArrayWithClip(clip));
     stackClip(clip, placeInLayer(clip, next));
     clip->syncData();
     if (!clip->isOnMainTrack()) return;
-    renewAiMosaics(*clip);
+    clip->renewAiMosaics();
     changeVoice(*clip);
     updateFollowers();
 }
@@ -96,7 +96,7 @@ void JqPlayerManager::removeClip(const Clip& clip, Clips& clips) {
     if (removed->mediaType == Kind::kTransition)
         removeTransitionClip(removed);
     else
-        disconnect(*removed);
+        Stage::disconnect(*removed);
     if (removed->isRelateAi)
         for (const Clip& video : videoArray) std::erase(video->aiMosaicArray, removed);
     std::erase(clips, removed);
@@ -119,7 +119,7 @@ void JqPlayerManager::exchangeClipAtIndex(int to, int from, bool isVideoArray) {
     const int place = trackIndex(clip);
     videoArray.erase(videoArray.begin() + from);
     videoArray.insert(videoArray.begin() + to, clip);
-    videoTrack_->moveClip(place, trackIndex(clip));
+    stage_.videoTrack->moveClip(place, trackIndex(clip));
     updateFollowers();
 }
 
@@ -130,20 +130,20 @@ void JqPlayerManager::setVideoArray(Clips clips) {
     for (const Clip& clip : videoArray) {
         const int index = trackIndex(clip);
         if (isAlive(clip->videoClip())) {
-            videoTrack_->moveClip(clip->videoClip()->getIndex(), index);
+            stage_.videoTrack->moveClip(clip->videoClip()->getIndex(), index);
         } else {
-            connect(clip, index);
+            stage_.connect(*clip, index);
             clip->syncData();
-            renewAiMosaics(*clip);
+            clip->renewAiMosaics();
             changeVoice(*clip);
         }
     }
     // What no item owns any more is behind the others.
     const Clips shown = mainTrackVideoArray();
-    for (int i = videoTrack_->getClipCount() - 1; i >= 0; --i) {
-        const int64_t id = videoTrack_->getClipByIndex(i)->getUUID();
+    for (int i = stage_.videoTrack->getClipCount() - 1; i >= 0; --i) {
+        const int64_t id = stage_.videoTrack->getClipByIndex(i)->getUUID();
         if (std::ranges::find(shown, id, &JqPlayerClip::clipUUID) == shown.end())
-            videoTrack_->removeClip(i);
+            stage_.videoTrack->removeClip(i);
     }
     updateFollowers();
 }
@@ -155,7 +155,7 @@ void JqPlayerManager::updateSingleClipData(const std::shared_ptr<OrielVideoClip>
 }
 
 bool JqPlayerManager::hasTransiontionAtClip(const Clip& clip, bool front) const {
-    return videoTrack_->hasTransition(clip->videoClip(), front);
+    return stage_.videoTrack->hasTransition(clip->videoClip(), front);
 }
 
 JqFilm::Clip JqPlayerManager::getTransitionClip(const Clip& clip) const {
@@ -168,7 +168,7 @@ JqFilm::Clip JqPlayerManager::getTransitionClip(const Clip& clip) const {
 
 void JqPlayerManager::removeTransitionClip(const Clip& transition) {
     const Clip removed = transition;
-    changeTransition([&] { disconnect(*removed); });
+    changeTransition([&] { Stage::disconnect(*removed); });
     std::erase(transitionArray, removed);
 }
 
@@ -177,7 +177,7 @@ void JqPlayerManager::updateFollowers() {
         if (!isAlive(transition->transitionClip)) continue;
         const int index = transition->transitionClip->getBindClipIndex();
         transition->clipTransitionIndex = index;
-        transition->preUUID = videoTrack_->getClipByIndex(index)->getUUID();
+        transition->preUUID = stage_.videoTrack->getClipByIndex(index)->getUUID();
     }
     const Clips clips = mainTrackVideoArray();
     for (const Clip& item : themeReplacedArray) {

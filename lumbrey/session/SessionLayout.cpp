@@ -7,6 +7,10 @@
 using namespace lumbrey;
 using Kind = JqMediaType;
 
+Size JqPlayerManager::canvasSize() const {
+    return stage_.canvasSize();
+}
+
 Rect JqPlayerManager::createPreviewViewRect(Rect rect, const Clips& clips) {
     constexpr float kNarrowest = 0.5625F, kWidest = 1.7777778F;  // 9:16 and 16:9
     float widest = 0, narrowest = 1;

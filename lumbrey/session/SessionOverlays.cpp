@@ -133,7 +133,7 @@ void JqPlayerManager::initTransEngineWithClip(const Clip& item, int index,
     const JqMediaMdoel& theme = orNone(themeModel);
     const int64_t length = fromMilliseconds(design.duration);
     changeTransition([&] {
-        item->transitionClip = videoTrack_->addEngineTransition(item->themeEngineType, index);
+        item->transitionClip = stage_.videoTrack->addEngineTransition(item->themeEngineType, index);
         UxEngineTransition& transition = orNone(item->transitionClip);
         transition.setJsonDuration(length);
         transition.setTransitionDuration(length);
@@ -161,7 +161,7 @@ void JqPlayerManager::initTransEngineWithClip(const Clip& item, int index,
     });
     item->transitionDuration = seconds(length);
     item->clipTransitionIndex = index;
-    item->preUUID = videoTrack_->getClipByIndex(index)->getUUID();
+    item->preUUID = stage_.videoTrack->getClipByIndex(index)->getUUID();
     transitionArray.push_back(item);
 }
 

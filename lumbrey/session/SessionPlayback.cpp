@@ -38,7 +38,7 @@ void JqPlayerManager::takeShapeOfView() {
 void JqPlayerManager::setTimelineWindowSize(Size size) {
     if (!(size.width >= 1 && size.height >= 1)) return;
     filmSize = size;
-    timeline_->changeVideoSize(int(size.width), int(size.height));
+    stage_.timeline->changeVideoSize(int(size.width), int(size.height));
 }
 
 void JqPlayerManager::playerManagerPlay() {
@@ -58,11 +58,11 @@ void JqPlayerManager::playerSeek(double time) {
 }
 
 double JqPlayerManager::timelineDuration() const {
-    return seconds(timeline_->getDuration());
+    return seconds(stage_.timeline->getDuration());
 }
 
 double JqPlayerManager::currentTime() const {
-    return seconds(std::min(position_, timeline_->getDuration()));
+    return seconds(std::min(position_, stage_.timeline->getDuration()));
 }
 
 namespace {
@@ -83,20 +83,20 @@ JqFilm::Clip playing(const Track& track, double time, const JqFilm::Clips& clips
 }  // namespace
 
 JqFilm::Clip JqPlayerManager::currentVideoClip() const {
-    return playing(*videoTrack_, currentTime(), mainTrackVideoArray(),
+    return playing(*stage_.videoTrack, currentTime(), mainTrackVideoArray(),
                    [](const Clip& clip) { return clip->videoClip(); });
 }
 
 JqFilm::Clip JqPlayerManager::currentMusicClip() const {
-    return playing(*musicTrack_, currentTime(), musicArray, &JqPlayerClip::musicClip);
+    return playing(*stage_.musicTrack, currentTime(), musicArray, &JqPlayerClip::musicClip);
 }
 
 JqFilm::Clip JqPlayerManager::currentSoundClip() const {
-    return playing(*soundTrack_, currentTime(), soundArray, &JqPlayerClip::musicClip);
+    return playing(*stage_.soundTrack, currentTime(), soundArray, &JqPlayerClip::musicClip);
 }
 
 JqFilm::Clip JqPlayerManager::currentDubClip() const {
-    return playing(*dubTrack_, currentTime(), dubArray, &JqPlayerClip::musicClip);
+    return playing(*stage_.dubTrack, currentTime(), dubArray, &JqPlayerClip::musicClip);
 }
 
 void JqPlayerManager::onUpdateCurTlPosition(int64_t duration, int64_t position) {

@@ -51,7 +51,7 @@ void JqPlayerManager::changeVoice(JqPlayerClip& clip) {
         }
     } else {
         if (!isAlive(clip.audioClip))
-            clip.setChangedVoice(audioChangeTrack_->appendClip(clip.audioChangeFile));
+            clip.setChangedVoice(stage_.audioChangeTrack->appendClip(clip.audioChangeFile));
         OrielAudioClip& voice = orNone(clip.audioClip);
         if (voice.getFilePath() != clip.audioChangeFile) voice.setFilePath(clip.audioChangeFile);
         clip.followPictures();
@@ -101,16 +101,8 @@ void JqPlayerManager::changeAudioSwitch(const Clip& clip, bool recordingAudioSwt
 }
 
 double JqPlayerManager::getAudioTrackVolums(int mediaType) const {
-    switch (mediaType) {
-        case Kind::kMusic:
-            return musicTrack_->getVolume();
-        case Kind::kDub:
-            return dubTrack_->getVolume();
-        case Kind::kSound:
-            return soundTrack_->getVolume();
-        default:
-            return 0;
-    }
+    const auto track = stage_.trackOfSound(mediaType);
+    return track ? track->getVolume() : 0;
 }
 
 void JqPlayerManager::analyseAudioWith(const std::shared_ptr<JqAudioSampleModel>& request) {

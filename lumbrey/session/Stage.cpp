@@ -1,11 +1,14 @@
-// The engine's objects behind the items.
+#include "lumbrey/session/Stage.h"
+
+#include <algorithm>
 #include <filesystem>
 
 #include "lumbrey/clip/Handles.h"
 #include "lumbrey/records/Times.h"
 #include "lumbrey/session/JqPlayerManager.h"
 
-using namespace lumbrey;
+namespace lumbrey {
+
 using Kind = JqMediaType;
 
 namespace {
@@ -36,37 +39,48 @@ bool isNew(const JqPlayerClip& clip) {
 
 }  // namespace
 
-Size JqPlayerManager::canvasSize() const {
-    return {1000.0 * timeline_->getVideoAspect(), 1000};
+Size Stage::canvasSize() const {
+    return {1000.0 * timeline->getVideoAspect(), 1000};
 }
 
-void JqPlayerManager::connect(const Clip& item, int trackIndex) {
-    JqPlayerClip& clip = *item;
+std::shared_ptr<OrielAudioTrack> Stage::trackOfSound(int mediaType) const {
+    switch (mediaType) {
+        case Kind::kMusic:
+            return musicTrack;
+        case Kind::kDub:
+            return dubTrack;
+        case Kind::kSound:
+            return soundTrack;
+        default:
+            return nullptr;
+    }
+}
+
+UxVideoStickerManager& Stage::stickers() const {
+    return orNone(timeline->getVideoStickerMgr());
+}
+
+void Stage::connect(JqPlayerClip& clip, int index) {
     clip.canvasSize = canvasSize();
-    UxVideoStickerManager& stickers = orNone(timeline_->getVideoStickerMgr());
     switch (clip.mediaType) {
         case Kind::kImage:
             if (clip.minDuration() == 0) clip.setMinDuration(kPhotoLength);
             [[fallthrough]];
         case Kind::kVideo:
-            return clip.setVideoClip(insertInto(*videoTrack_, clip, trackIndex));
+            return clip.setVideoClip(insertInto(*videoTrack, clip, index));
         case Kind::kPipVideo:
         case Kind::kPipImage:
-            return clip.setOverlayVideoClip(insertInto(*pipVideoTrack_, clip, trackIndex));
+            return clip.setOverlayVideoClip(insertInto(*pipVideoTrack, clip, index));
         case Kind::kMusic:
-            clip.musicClip = insertInto(*musicTrack_, clip, trackIndex);
-            return;
         case Kind::kDub:
-            clip.musicClip = insertInto(*dubTrack_, clip, trackIndex);
-            return;
         case Kind::kSound:
-            clip.musicClip = insertInto(*soundTrack_, clip, trackIndex);
+            clip.musicClip = insertInto(*trackOfSound(clip.mediaType), clip, index);
             return;
         case Kind::kSubtitle:
-            clip.subtitleClip = stickers.addSubtitleSticker(kTexts);
+            clip.subtitleClip = stickers().addSubtitleSticker(kTexts);
             return;
         case Kind::kDynSubtitle:
-            clip.dynSubtitleClip = stickers.addDynSubtitleSticker(kScrollingTexts);
+            clip.dynSubtitleClip = stickers().addDynSubtitleSticker(kScrollingTexts);
             if (isNew(clip) && clip.motion_speed() == 0) {
                 clip.setMotion_speed(1);
                 clip.setMotion_loop(1);
@@ -84,28 +98,27 @@ void JqPlayerManager::connect(const Clip& item, int trackIndex) {
             return connectSticker(clip, kMosaicsAndWatermarks);
         case Kind::kMosaic:
             if (!JqPlayerClip::fileExists(clip.clipFilePath())) {
-                clip.mosaicClip = orNone(timeline_->getVideoEffectMgr())
+                clip.mosaicClip = orNone(timeline->getVideoEffectMgr())
                                       .addWaterMarkRemoveEffect(kMosaicsAndWatermarks);
                 return;
             }
             [[fallthrough]];
         case Kind::kFx:
-            clip.initFXJsonWithFolderPath(clip.clipFilePath());
             return connectFXandFXClip(clip);
     }
 }
 
-void JqPlayerManager::connectSticker(JqPlayerClip& clip, int queue) {
-    clip.stickerClip = orNone(timeline_->getVideoStickerMgr()).addVideoClipSticker(queue);
+void Stage::connectSticker(JqPlayerClip& clip, int queue) {
+    clip.stickerClip = stickers().addVideoClipSticker(queue);
     UxVideoClipSticker& sticker = orNone(clip.stickerClip);
     sticker.setFilePath(clip.mediaFile());
     sticker.setLoop(clip.mediaType != Kind::kDrawing);
 }
 
-void JqPlayerManager::connectFxSubtitle(JqPlayerClip& clip) {
+void Stage::connectFxSubtitle(JqPlayerClip& clip) {
     clip.initFXJsonWithFolderPath(clip.clipFilePath());
-    clip.engineSubtitleClip = orNone(timeline_->getVideoStickerMgr())
-                                  .addEngineSubtitleSticker(kTextTemplates, clip.themeEngineType);
+    clip.engineSubtitleClip =
+        stickers().addEngineSubtitleSticker(kTextTemplates, clip.themeEngineType);
     if (!clip.engineSubtitleClip) return;
     UxEngineSubtitleSticker& text = *clip.engineSubtitleClip;
 
@@ -133,67 +146,79 @@ void JqPlayerManager::connectFxSubtitle(JqPlayerClip& clip) {
     if (isNew(clip)) clip.setTextAliginType(int(design.textAlign.value_or(0)));
 }
 
-void JqPlayerManager::connectFXandFXClip(JqPlayerClip& clip) {
-    const std::string& folder = clip.clipFilePath();
-    const auto sticker =
-        orNone(timeline_->getVideoStickerMgr()).addEngineSticker(kEffects, clip.themeEngineType);
-    clip.fxClip = sticker;
+namespace {
+
+// What the user may adjust: what the template offers, and how loud the effect is.
+std::vector<std::shared_ptr<JqFxAdjustModel>> parametersOf(const JqPlayerClip& clip) {
     std::vector<std::shared_ptr<JqFxAdjustModel>> parameters;
-    const auto addParameter = [&](const std::string& name, double value) -> JqFxAdjustModel& {
+    const auto add = [&](const std::string& name) -> JqFxAdjustModel& {
         parameters.push_back(std::make_shared<JqFxAdjustModel>());
         parameters.back()->adjustName = name;
-        parameters.back()->adjustValue = value;
         return *parameters.back();
     };
+    const UxEngineEffect& fx = orNone(clip.fxClip);
+    for (int i = 0; i < fx.getParamsCount(); ++i)
+        add(fx.getParamsName(JqPlayerManager::getLanguageCode(), i)).index = i;
+    if (isAlive(clip.audioClip)) {
+        JqFxAdjustModel& loudness = add("Volume");
+        loudness.isVolume = true;
+        loudness.adjustValue = clip.volume();
+    }
+    return parameters;
+}
 
-    if (sticker) {
-        const auto& place = clip.fxLocalData;  // none: covers the film
-        sticker->setEng1LocalFx(place != nullptr);
-        sticker->setJsonDuration(fromMilliseconds(place         ? place->duration
-                                                  : clip.fxData ? clip.fxData->duration
-                                                                : 0));
-        if (place && clip.mediaType == Kind::kMosaic && clip.themeEngineType == 2) {
-            sticker->setJsonAspect({float(canvasSize().width), float(canvasSize().height)});
-        } else if (place) {
-            sticker->setJsonAspect({place->width, place->height});
-            sticker->setJsonScale(place->scale);
-        }
-        switch (clip.themeEngineType) {
-            case 1:
-                sticker->setEng1EffectDir(folder);
-                break;
-            case 2:
-                sticker->setEng23VideoFxFile(clip.checkBestVideofxFilePath(folder));
-                if (JqPlayerClip::fileExists(clip.webpPath))
-                    sticker->setEng2Webp(clip.webpPath, true);
-                break;
-            case 3: {
-                const int tracks = timeline_->getAudioTrackCount();
-                sticker->setEng3ConfigPath(folder + "/config.json");
-                // The template has added its music itself.
-                if (timeline_->getAudioTrackCount() > tracks)
-                    clip.audioClip = timeline_->getAudioTrackByIndex(tracks)->getClipByIndex(0);
-                for (int i = 0; i < sticker->getParamsCount(); ++i)
-                    addParameter(sticker->getParamsName(getLanguageCode(), i), 0).index = i;
-                break;
-            }
-        }
+}  // namespace
+
+void Stage::connectFXandFXClip(JqPlayerClip& clip) {
+    clip.initFXJsonWithFolderPath(clip.clipFilePath());
+    const auto sticker = stickers().addEngineSticker(kEffects, clip.themeEngineType);
+    clip.fxClip = sticker;
+    if (sticker) showFx(*sticker, clip);
+    addFxSound(clip);
+    if (isNew(clip)) clip.paramAdjustArray = parametersOf(clip);
+}
+
+void Stage::showFx(UxEngineSticker& sticker, JqPlayerClip& clip) {
+    const auto& place = clip.fxLocalData;  // none: covers the film
+    sticker.setEng1LocalFx(place != nullptr);
+    sticker.setJsonDuration(fromMilliseconds(place         ? place->duration
+                                             : clip.fxData ? clip.fxData->duration
+                                                           : 0));
+    if (place && clip.mediaType == Kind::kMosaic && clip.themeEngineType == 2) {
+        sticker.setJsonAspect({float(canvasSize().width), float(canvasSize().height)});
+    } else if (place) {
+        sticker.setJsonAspect({place->width, place->height});
+        sticker.setJsonScale(place->scale);
     }
 
-    const std::string sound = clip.fxSoundData ? clip.fxSoundData->file : "";
+    const std::string& folder = clip.clipFilePath();
+    if (clip.themeEngineType == 1) sticker.setEng1EffectDir(folder);
+    if (clip.themeEngineType == 2) {
+        sticker.setEng23VideoFxFile(clip.checkBestVideofxFilePath(folder));
+        if (JqPlayerClip::fileExists(clip.webpPath)) sticker.setEng2Webp(clip.webpPath, true);
+    }
+    if (clip.themeEngineType == 3) {
+        const int tracks = timeline->getAudioTrackCount();
+        sticker.setEng3ConfigPath(folder + "/config.json");
+        // The template has added its music itself.
+        if (timeline->getAudioTrackCount() > tracks)
+            clip.audioClip = timeline->getAudioTrackByIndex(tracks)->getClipByIndex(0);
+    }
+}
+
+// The sound file of a package. It gets a track of its own: only the last sound of a track is
+// repeated until the film ends.
+void Stage::addFxSound(JqPlayerClip& clip) {
+    if (clip.themeEngineType == 3 || !clip.fxSoundData || clip.fxSoundData->file.empty()) return;
+    const std::string file = clip.clipFilePath() + "/" + clip.fxSoundData->file;
     std::error_code unreadable;
-    if (clip.themeEngineType != 3 && !sound.empty() &&
-        std::filesystem::is_regular_file(folder + "/" + sound, unreadable)) {
-        // On a track of its own: only the last sound of a track is repeated until the film ends.
-        std::shared_ptr<OrielAudioTrack> track = audioTrack_;
-        for (int i = audioChangeTrack_->getIndex() + 1; track->getClipCount() > 0; ++i)
-            track = i < timeline_->getAudioTrackCount() ? timeline_->getAudioTrackByIndex(i)
-                                                        : timeline_->appendAudioTrack();
-        clip.audioClip = track->appendClip(folder + "/" + sound);
-        orNone(clip.audioClip).setLoop(true);
-    }
-    if (isAlive(clip.audioClip)) addParameter("Volume", clip.volume()).isVolume = true;
-    if (isNew(clip)) clip.paramAdjustArray = std::move(parameters);
+    if (!std::filesystem::is_regular_file(file, unreadable)) return;
+    std::shared_ptr<OrielAudioTrack> track = audioTrack;
+    for (int i = audioChangeTrack->getIndex() + 1; track->getClipCount() > 0; ++i)
+        track = i < timeline->getAudioTrackCount() ? timeline->getAudioTrackByIndex(i)
+                                                   : timeline->appendAudioTrack();
+    clip.audioClip = track->appendClip(file);
+    orNone(clip.audioClip).setLoop(true);
 }
 
 namespace {
@@ -205,14 +230,14 @@ void remove(std::shared_ptr<Object>& object) {
 
 }  // namespace
 
-void JqPlayerManager::disconnect(JqPlayerClip& clip) {
+void Stage::disconnect(JqPlayerClip& clip) {
     const double trimIn = clip.clipTrimin(), trimOut = clip.clipTrimout();
     const double in = clip.ownTrackIn(), out = clip.ownTrackOut();
     clip.inClipTrackTrimIn = trimIn, clip.inClipTrackTrimOut = trimOut;
     clip.inClipTrackIn = in, clip.inClipTrackOut = out;
     clip.isCopy = true;  // from here on, these are its times
 
-    for (const Clip& mosaic : clip.aiMosaicArray) disconnect(*mosaic);
+    for (const auto& mosaic : clip.aiMosaicArray) disconnect(*mosaic);
     if (const auto video = clip.videoClip()) {
         clip.setVideoClip(nullptr);
         video->removeFromParent();
@@ -233,6 +258,4 @@ void JqPlayerManager::disconnect(JqPlayerClip& clip) {
     remove(clip.amAdvanceMosAicEffect);
 }
 
-void JqPlayerManager::renewAiMosaics(JqPlayerClip& clip) {
-    for (const Clip& old : std::exchange(clip.aiMosaicArray, {})) clip.addAiMosaicItemLike(*old);
-}
+}  // namespace lumbrey
