@@ -20,6 +20,8 @@ public:
     // pts, in the time of its owner. Comes before processAudio().
     bool tickAudio(AudioCommRenderEnv& env, int64_t pts, int64_t duration);
     virtual void processAudio(AudioCommRenderEnv& env, AudioCustomRenderInfo& info) = 0;
+    // How much louder it makes the sound at that time of its owner.
+    virtual double getGain(int64_t pts) const { return 1; }
 
     void* QueryInterface(std::string_view id) override;
 };

@@ -19,4 +19,10 @@ void AudioEffectManager::processAudio(AudioCommRenderEnv& env, AudioCustomRender
     if (plays && edited) env.states->countSoundEdit();
 }
 
+double AudioEffectManager::getGain(int64_t pts) const {
+    double gain = 1;
+    for (const auto& entry : queue_.entries) gain *= entry.as->getGain(pts);
+    return gain;
+}
+
 }  // namespace duzevuzuve

@@ -12,6 +12,7 @@ public:
 
     // Audio thread: runs the effects over the record's frame in place.
     void processAudio(AudioCommRenderEnv& env, AudioCustomRenderInfo& info);
+    double getGain(int64_t pts) const;  // of all effects, as they were processed last
     void releaseRenderEffects() { releaseQueue(queue_); }
 
 protected:

@@ -40,4 +40,8 @@ void AudioVolumeEffect::processAudio(AudioCommRenderEnv& env, AudioCustomRenderI
          std::abs(last - first) / samples, &gain);
 }
 
+double AudioVolumeEffect::getGain(int64_t pts) const {
+    return inRenderRange(pts) ? volume_.linear(getEffectTime(pts)) : 1;
+}
+
 }  // namespace duzevuzuve

@@ -11,6 +11,7 @@ public:
     explicit AudioVolumeEffect(std::weak_ptr<EffectHost> host);
 
     void processAudio(AudioCommRenderEnv& env, AudioCustomRenderInfo& info) override;
+    double getGain(int64_t pts) const override;
 
 protected:
     bool onCheckProp(const std::string& name, const PropValue& value) override;

@@ -33,7 +33,7 @@ struct SoundSeam {
     // How loud the first half ends. The second one begins like that: a step would click.
     struct Loudness {
         int32_t serial = 0;  // of the timeline's period that it was played in
-        float volume = 1;
+        double volume = 1;   // with all effects
     };
     Loudness loudness;
 };

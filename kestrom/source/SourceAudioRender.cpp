@@ -58,8 +58,9 @@ AVFramePtr copyOf(const SourceAudioRenderTarget& target) {
 }
 
 // In the first moments of a clip the volume runs from that of the clip before to its own.
-void blendVolumes(float before, float own, int64_t sinceStart, const AVFrame& plain,
+void blendVolumes(double before, double own, int64_t sinceStart, const AVFrame& plain,
                   SourceAudioRenderTarget& target) {
+    if (before == own) return;
     const AVSampleAttributes& format = target.getFormat();
     const int length = int(kSoftEnd * format.sampleRate / AV_TIME_BASE);
     const int position = int(sinceStart * format.sampleRate / AV_TIME_BASE);
@@ -67,7 +68,7 @@ void blendVolumes(float before, float own, int64_t sinceStart, const AVFrame& pl
     const int count = std::min(length - position, target.getSampleCount()) - first;
     const RampFunction ramp = getRampFunction(format.format);
     if (!ramp || count <= 0) return;
-    const double step = double(own - before) / length;
+    const double step = (own - before) / length;
     double gain = before + step * (position + first);
     ramp(plain.extended_data, first, count, format.channels, true, step, &gain);
     av_samples_copy(target.getFrameExtentData(), plain.extended_data, first, first, count,
@@ -95,22 +96,33 @@ void SourceAudioRender::updateAudioTargetWithFadeAndVolume(const PlayPoint& poin
     const Joins joins = getJoins();
     if (!joins.end) fadeOut.setRange(std::min(fadeOut.getStartUs(), end - kSoftEnd), end);
 
-    const int64_t sinceStart = start - fadeIn.getStartUs();
-    const float first = volume * gainAfter(kSoftEnd, fadeIn);
-    const bool goesOn = joins.start && joins.start->loudness.serial == point.period.serial;
-    const float before = goesOn ? joins.start->loudness.volume : first;
-    const bool blends = before != first && sinceStart < kSoftEnd;
-    const AVFramePtr plain = blends ? copyOf(target) : nullptr;
+    const bool begins = joins.start && start - fadeIn.getStartUs() < kSoftEnd;
+    joinedStart_ = begins ? copyOf(target) : nullptr;
     adjustVolume(volume, target);
     fadeTarget(Fade::kIn, fadeIn, start, target);
-    if (plain) blendVolumes(before, first, sinceStart, *plain, target);
     fadeTarget(Fade::kOut, fadeOut, start, target);
-    if (joins.end)
-        joins.end->loudness = {point.period.serial, fadeOut.getDuration() > 0 ? 0 : volume};
     // A clip may end before its media, and joined clips bring some samples too many: the last one
     // of the first clip and the first one of the second are neighbours.
     silence(target, playedSamples(target, start, end), target.getSampleCount());
     if (joins.start) silence(target, 0, playedSamples(target, start, fadeIn.getStartUs()));
+}
+
+void SourceAudioRender::joinVolumes(const PlayPoint& point, SourceAudioRenderTarget& target,
+                                    const std::function<double(int64_t)>& gain) {
+    std::shared_lock lock(lock_);
+    const float volume = volume_;
+    const AVTimeRange fadeIn = fadeInRange_, fadeOut = fadeOutRange_;
+    lock.unlock();
+    const Joins joins = getJoins();
+    const int32_t serial = point.period.serial;
+    const int64_t start = fadeIn.getStartUs(), end = fadeOut.getEndUs();
+    if (joinedStart_ && joins.start && joins.start->loudness.serial == serial) {
+        const double own = volume * gainAfter(kSoftEnd, fadeIn) * gain(start + kSoftEnd);
+        blendVolumes(joins.start->loudness.volume, own, point.getPtsUs() - start, *joinedStart_,
+                     target);
+    }
+    if (joins.end)
+        joins.end->loudness = {serial, fadeOut.getDuration() > 0 ? 0 : volume * gain(end - 1)};
 }
 
 void SourceAudioRender::adjustVolume(float volume, SourceAudioRenderTarget& target) {

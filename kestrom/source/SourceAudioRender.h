@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "kestrom/core/AVSampleAttributes.h"
@@ -19,6 +20,11 @@ public:
     // The film may end before the clip does, at a time of the source: the clip fades out before.
     void updateAudioTargetWithFadeAndVolume(const PlayPoint& point, SourceAudioRenderTarget& target,
                                             int64_t filmEnd = kUnboundedEnd);
+    // Audio thread, when effects have changed that chunk: where a clip was cut in two, lets the
+    // second half begin as loud as the first one ended. `gain` is what the effects make of the
+    // volume at a time of the source.
+    void joinVolumes(const PlayPoint& point, SourceAudioRenderTarget& target,
+                     const std::function<double(int64_t)>& gain);
 
     void setVolume(float volume);  // at least 0
     void setFadeDur(const AudioFadeAttribute& fade);
@@ -50,6 +56,7 @@ private:
     AVTimeRange fadeInRange_{0, 0};
     AVTimeRange fadeOutRange_{kUnboundedEnd, kUnboundedEnd};
     std::shared_ptr<VolumeAdjuster> volumeAdjuster_;  // only while the volume isn't 1
+    AVFramePtr joinedStart_;  // where the last chunk begins the clip: as it was decoded
 };
 
 }  // namespace duzevuzuve

@@ -24,6 +24,8 @@ void renderMediaSound(AudioCommRenderEnv& env, const ChangeableMediaSource& medi
         if (target->status == MediaRenderStatus::kRendered) {
             AudioCustomRenderInfo local{info.pts, info.duration, target->getFrame()};
             effects.processAudio(env, local);
+            render->joinVolumes(point, *target,
+                                [&](int64_t t) { return effects.getGain(t - toSourceTime); });
         }
     }
     env.trackMixer->submitToMixer(std::move(target));

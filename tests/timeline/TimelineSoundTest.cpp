@@ -201,20 +201,27 @@ TEST_F(TimelineSoundTest, HalvesOfAClipDifferInVolumeWithoutAClick) {
         int index;
         float volume;
         AudioFadeAttribute fade;
+        double effect = 1;
     };
-    for (const Half& half :
-         {Half{1, 0, {}}, {0, 0, {}}, {0, 1, {0, 300000}}, {1, 1, {300000, 0}}}) {
+    for (const Half& half : {Half{1, 0, {}},
+                             {0, 0, {}},
+                             {0, 1, {0, 300000}},
+                             {1, 1, {300000, 0}},
+                             {0, 1, {}, 0},
+                             {1, 1, {}, 0}}) {
         const auto track = timeline->insertAudioTrack(-1);
         track->insertClip(tone, -1);
         ASSERT_TRUE(track->splitClip(0, kCrest));
         track->getClipByIndex(half.index)->setVolume(half.volume, true);
         track->getClipByIndex(half.index)->setFadeDuration(half.fade, true);
+        const auto effects = track->getClipByIndex(half.index)->getAudioEffectMgr();
+        effects->appendEffect(0, "avoleffect")->setFloatVal("volume", half.effect);
         mixFrom(0);
         float step = 0;
         for (size_t i = 2; i < sound.size(); ++i)
             step = std::max(step, std::abs(sound[i] - sound[i - 2]));
         EXPECT_GT(step, 0.003);
-        EXPECT_LT(step, 0.01) << half.index << ' ' << half.volume;
+        EXPECT_LT(step, 0.01) << half.index << ' ' << half.volume << ' ' << half.effect;
         timeline->removeAudioTrack(0);
     }
 }
