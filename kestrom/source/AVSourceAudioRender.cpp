@@ -79,7 +79,7 @@ void AVSourceAudioRender::doRenderEvent(RenderEvent event) {
             break;
         case RenderEvent::kLoopSwitch: {
             if (goesRound()) {
-                run_->start -= ptsInfo_.settings.get().trimRange.getDuration();
+                run_->start -= dueTime(*run_) - ptsInfo_.settings.get().trimRange.getStartUs();
                 break;
             }
             const bool isJoined = parent_.getJoins().end != nullptr;  // the next clip goes on
@@ -96,12 +96,12 @@ void AVSourceAudioRender::doRenderEvent(RenderEvent event) {
 // Many songs are made to be repeated as they are, and so they are, to the sample. A part of one
 // fades for a moment where it ends, and so does one that is shorter than its file says.
 bool AVSourceAudioRender::goesRound() const {
-    constexpr int64_t kShortest = AV_TIME_BASE, kRoundingErrorUs = 1000;
+    constexpr int64_t kShortest = AV_TIME_BASE, kInexactUs = 5000;
     const SourceSettingAttribute& settings = ptsInfo_.settings.get();
     const AVTimeRange whole(0, context_.reader->getSourceRawAttribute().duration);
     return run_ && !parent_.getJoins().end && settings.variableSpeed.empty() &&
            settings.trimRange == whole && whole.getDuration() >= kShortest &&
-           std::abs(dueTime(*run_) - whole.getEndUs()) <= kRoundingErrorUs;
+           std::abs(dueTime(*run_) - whole.getEndUs()) <= kInexactUs;
 }
 
 bool AVSourceAudioRender::checkRenderAttribute() {

@@ -63,7 +63,7 @@ TEST_F(TimelineSoundTest, LoopsMusicToTheEnd) {
 
 // Encoders put some samples before and behind a sound, and say how many.
 TEST_F(TimelineSoundTest, RepeatsSongsWithoutAGap) {
-    for (const std::string format : {"wav", "mp3", "m4a"}) {
+    for (const std::string format : {"wav", "mp3", "m4a", "opus", "webm"}) {
         const std::string song = makeMedia("round." + format, "-f lavfi -i sine=441:r=44100 -t 1");
         const auto track = timeline->insertAudioTrack(-1);
         track->insertClip(song, -1, 0, -1)->setLoop(true);

@@ -155,12 +155,18 @@ int64_t AVStreamDemuxer::findDuration() {
     for (const AVStream* stream : {video_, audio_}) {
         if (!stream) continue;
         const bool told = stream->start_time != AV_NOPTS_VALUE && stream->duration > 0;
-        if (!told) return std::max<int64_t>(context_->duration, duration);
+        if (!told) return std::max<int64_t>(context_->duration - countedPadding(), duration);
         duration = std::max(duration, findEnd(*stream));
     }
     const bool lastGrouped =
         habits_.times == Times::kOfSome || (habits_.times == Times::kOfPictures && !video_);
     return lastGrouped ? std::max(duration, findLastEnd()) : duration;
+}
+
+int64_t AVStreamDemuxer::countedPadding() const {
+    if (!habits_.countsPadding || video_ || audio_->codecpar->sample_rate <= 0) return 0;
+    const AVCodecParameters& sound = *audio_->codecpar;
+    return av_rescale(sound.initial_padding, AV_TIME_BASE, sound.sample_rate);
 }
 
 // An MP3 tells how many samples its encoder has put before and behind the sound.
@@ -169,7 +175,7 @@ int64_t AVStreamDemuxer::findEnd(const AVStream& stream) const {
         const int64_t samples = std::min(stream.first_discard_sample, stream.last_discard_sample);
         return av_rescale(samples, AV_TIME_BASE, stream.codecpar->sample_rate) - start_;
     }
-    return fileTime(av_sat_add64(stream.start_time, stream.duration), &stream);
+    return fileTime(av_sat_add64(stream.start_time, stream.duration), &stream) - countedPadding();
 }
 
 // Programme streams time only some of their pictures, and transport streams only every few frames

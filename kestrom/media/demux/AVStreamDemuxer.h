@@ -36,6 +36,7 @@ private:
     int64_t findStart();
     int64_t findFirstTime(bool audio);
     int64_t findDuration();
+    int64_t countedPadding() const;
     int64_t findEnd(const AVStream& stream) const;  // where its header tells
     int64_t findLastEnd();
 

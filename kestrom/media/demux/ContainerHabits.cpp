@@ -16,10 +16,11 @@ constexpr ContainerHabits kHabits[] = {
     {.name = "dv", .countsPictures = true},
     {.name = "h264", .times = Times::kOfNone},
     {.name = "hevc", .times = Times::kOfNone},
-    {.name = "matroska", .times = Times::kOfShowing, .hasVagueLength = true},
+    {.name = "matroska", .times = Times::kOfShowing, .hasVagueLength = true, .countsPadding = true},
     {.name = "mpeg", .times = Times::kOfSome, .needsPlaceOfStart = true},
     {.name = "mpegts", .times = Times::kOfPictures, .needsPlaceOfStart = true},
     {.name = "mpegvideo", .times = Times::kOfDecoding},
+    {.name = "ogg", .countsPadding = true},
     {.name = "wav", .forgetsLostEnd = true},
 };
 constexpr ContainerHabits kNone;

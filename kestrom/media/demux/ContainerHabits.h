@@ -15,6 +15,8 @@ struct ContainerHabits {
     Times times = Times::kOfAll;
     // The length in the header counts from 0 or from the first packet, as its writer liked.
     bool hasVagueLength = false;
+    // The length includes the silence that an encoder puts before a song, which isn't played.
+    bool countsPadding = false;
     // Only the first byte surely is the beginning: a seek to its time may lead behind it.
     bool needsPlaceOfStart = false;
     // All pictures have one size, so that the length follows from that of the file. For a seek, the
