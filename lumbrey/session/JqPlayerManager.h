@@ -15,7 +15,6 @@
 #include "lumbrey/session/Stage.h"
 #include "platform/PhotoLibrary.h"
 
-class UxVideoAnalyserMgr;
 class UxVideoRecodec;
 
 // Hears of the preview.
@@ -349,7 +348,6 @@ private:
     // Changes a transition, and with it the film's length. What lies over a theme's tail goes
     // along.
     void changeTransition(const std::function<void()>& change);
-    void useBestMoments();
     void applyTheme(const std::string& folder, bool isStored);
     void clearTheme();
     void bringBackReplaced();
@@ -370,14 +368,15 @@ private:
     void changeVoice(JqPlayerClip& clip);
     static std::string newPicturePath(const std::string& folder);
     void takeShapeOfView();
+    std::shared_ptr<JqPlayerManagerVideoMattingDelegate> listenerOf(
+        const std::shared_ptr<UxJobRunner>& encoding) const;
     void compile();  // exports as exportSettings says
 
     std::shared_ptr<UxTimelineContext> playContext_;
     lumbrey::Stage stage_;
 
-    Clips analysed_;                           // in the order of the analyser's inputs
-    std::vector<std::string> analysisErrors_;  // each begins with the film's name
-    std::shared_ptr<UxVideoAnalyserMgr> analyser_;
+    class BestMoments;
+    std::shared_ptr<BestMoments> bestMoments_;  // null until somebody asks for them
     std::shared_ptr<UxVideoRecodec> mattingEncoding_, alphaEncoding_;
 
     std::shared_ptr<UxLiveWindow> window_;
