@@ -52,7 +52,7 @@ void ThemeBuilder::addEffects() {
                 break;
         }
     }
-    if (film_.timelineType == JqPlayerManager::kFixedLengths && !hasStoredClips_) fixClips();
+    if (film_.timelineType == JqPlayerManager::kFixedLengths && !areClipsReady_) fixClips();
     if (theme.filterId > 0)
         for (const Clip& clip : film_.videoArray)
             clip->addThemeFilterWithName(theme.globalFilterName);
@@ -72,7 +72,7 @@ void ThemeBuilder::addEffects() {
                        entry->start_time);
         showPictureTexts(film_);
     }
-    if (!hasStoredClips_) film_.updateGloabalBackground(theme.backgroundColor);
+    if (!areClipsReady_) film_.updateGloabalBackground(theme.backgroundColor);
 }
 
 // A theme may have fewer lengths than there are clips: the others keep theirs. A still picture that
@@ -139,7 +139,7 @@ void ThemeBuilder::addClipEffects(const Effects& effects) {
 
 void ThemeBuilder::addTransitions(const Effects& effects) {
     if (effects.empty()) return;
-    const bool keepsOwn = film_.timelineType != JqPlayerManager::kFixedLengths || hasStoredClips_;
+    const bool keepsOwn = film_.timelineType != JqPlayerManager::kFixedLengths || areClipsReady_;
     std::minstd_rand chance(film_.themeDraw);  // the same each time that this theme comes back
     for (size_t i = 0; i + 1 < film_.videoArray.size(); ++i) {
         const Effect& entry =

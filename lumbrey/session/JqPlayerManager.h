@@ -343,21 +343,10 @@ public:
 private:
     JqPlayerManager();
 
-    Clip addItem(int mediaType, const std::string& path);
-    Clip addOverlay(int mediaType, const std::string& path);
-    // Changes a transition, and with it the film's length. What lies over a theme's tail goes
-    // along.
-    void changeTransition(const std::function<void()>& change);
-    void applyTheme(const std::string& folder, bool isStored);
-    void clearTheme();
-    void bringBackReplaced();
-    void configJsonModelWithDir(const std::string& folder);
-    void themeUpdateOverlay();
-    static std::shared_ptr<JqPlayerManager> restore(const JqFilm& record);
-    void restoreTheme(const JqFilm& record);
-    void restoreThemeItems(const JqFilm& record);
-    void restoreTransitions(const JqFilm& record, int missingHeaders);
+    // --- Items ---
 
+    Clip addItem(int mediaType, const std::string& path);
+    Clip addOverlay(int mediaType, const std::string& path);  // where it is seen at once
     // An item's place on its track, and what a place there is in the list of an item's kind: on the
     // main track, a theme's header comes first.
     int trackIndex(const Clip& clip) const;
@@ -365,12 +354,34 @@ private:
     // Whatever changed the main track: each transition tells anew which clip it is behind, changed
     // voices move along with their clips, and camera moves last as long as their photos.
     void updateFollowers();
+    // Changes a transition, and with it the film's length. What lies over a theme's tail goes
+    // along.
+    void changeTransition(const std::function<void()>& change);
     void changeVoice(JqPlayerClip& clip);
-    static std::string newPicturePath(const std::string& folder);
+
+    // --- Themes ---
+
+    void applyTheme(const std::string& folder, bool areClipsReady);
+    void configJsonModelWithDir(const std::string& folder);
+    void themeUpdateOverlay();  // after a header came or went
+    void clearTheme();
+    void bringBackReplaced();  // what the theme took the place of
+
+    // --- Drafts ---
+
+    static std::shared_ptr<JqPlayerManager> restore(const JqFilm& record);
+    void restoreTransitions(const JqFilm& record, int missingHeaders);
+    void restoreTheme(const JqFilm& record);
+    void restoreThemeItems(const JqFilm& record);
+
+    // --- Preview, export and matting ---
+
     void takeShapeOfView();
+    void compile();  // exports as exportSettings says
     std::shared_ptr<JqPlayerManagerVideoMattingDelegate> listenerOf(
         const std::shared_ptr<UxJobRunner>& encoding) const;
-    void compile();  // exports as exportSettings says
+
+    static std::string newPicturePath(const std::string& folder);
 
     std::shared_ptr<UxTimelineContext> playContext_;
     lumbrey::Stage stage_;

@@ -24,13 +24,13 @@ void JqPlayerManager::addThemeTimeline(std::string folder, const std::optional<s
     themeUpdateOverlay();
 }
 
-void JqPlayerManager::applyTheme(const std::string& folder, bool isStored) {
+void JqPlayerManager::applyTheme(const std::string& folder, bool areClipsReady) {
     themePath = folder;
     configJsonModelWithDir(folder);
     if (themeModel) {
-        ThemeBuilder theme(*this, isStored);
+        ThemeBuilder theme(*this, areClipsReady);
         theme.build();
-        if (!isStored && themeReloadNeedUpdateMusic) theme.addMusic();
+        if (!areClipsReady && themeReloadNeedUpdateMusic) theme.addMusic();
     }
     themeHeaderApplied = trackHeaderFlag;
     themeTailApplied = trackTailFlag;

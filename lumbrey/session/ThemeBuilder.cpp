@@ -49,12 +49,12 @@ void ThemeBuilder::addTemplate() {
         end = std::max(end, int64_t(slot->endTime) * 1000);
         if (next == film_.videoArray.size()) continue;
         JqPlayerClip& clip = *film_.videoArray[next++];
-        const double in = hasStoredClips_ ? clip.inClipTrackIn : slot->startTime / 1000.0;
-        const double out = hasStoredClips_ ? clip.inClipTrackOut : slot->endTime / 1000.0;
+        const double in = areClipsReady_ ? clip.inClipTrackIn : slot->startTime / 1000.0;
+        const double out = areClipsReady_ ? clip.inClipTrackOut : slot->endTime / 1000.0;
         clip.setClipInTrackIn(in);
         clip.setClipInTrackOut(out);
         orNone(clip.videoClip()).setOutApsect(slot->ratio);
-        if (!hasStoredClips_) placeClip(clip, slot->ratio);
+        if (!areClipsReady_) placeClip(clip, slot->ratio);
     }
     const auto track = film_.getContext()->getTimeline()->getVideoTrackByIndex(0);
     const auto effect = track->addEngVideoTemplate(3);

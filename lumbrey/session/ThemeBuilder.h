@@ -12,9 +12,9 @@
 // opposite.
 class ThemeBuilder {
 public:
-    // A film from a draft has the lengths, scales and backgrounds of its clips already.
-    ThemeBuilder(JqPlayerManager& film, bool hasStoredClips)
-        : film_(film), folder_(film.themePath + "/"), hasStoredClips_(hasStoredClips) {}
+    // The clips may have their lengths, scales and backgrounds already, as in a film from a draft.
+    ThemeBuilder(JqPlayerManager& film, bool areClipsReady)
+        : film_(film), folder_(film.themePath + "/"), areClipsReady_(areClipsReady) {}
 
     void build();  // as the film's themeModel and timelineType say
     void addMusic();
@@ -77,6 +77,6 @@ private:
 
     JqPlayerManager& film_;
     const std::string folder_;
-    const bool hasStoredClips_;
+    const bool areClipsReady_;
     int engine_ = 0;  // that plays an ordinary theme's effects for clips
 };
