@@ -1,7 +1,6 @@
 #include "lumbrey/clip/JqPlayerClip.h"
 
 #include <algorithm>
-#include <cassert>
 #include <map>
 
 #include "kestrom/app/OrielTrack.h"
@@ -117,17 +116,17 @@ OrielClip& JqPlayerClip::sound() const {
     return trackClip();
 }
 
-void JqPlayerClip::apply(std::initializer_list<const char*> properties) {
-    static const auto rows = [this] {
+const lumbrey::Field& JqPlayerClip::field(const std::string& name) {
+    static const auto rows = [] {
         std::map<std::string, const lumbrey::Field*> byName;
-        for (const lumbrey::Field& field : fields()) byName[field.name] = &field;
+        for (const lumbrey::Field& field : JqPlayerClip().fields()) byName[field.name] = &field;
         return byName;
     }();
-    for (const char* property : properties) {
-        const auto row = rows.find(property);
-        assert(row != rows.end());
-        row->second->copy(*this, *this);
-    }
+    return *rows.at(name);
+}
+
+void JqPlayerClip::apply(std::initializer_list<const char*> properties) {
+    for (const char* property : properties) field(property).copy(*this, *this);
 }
 
 void JqPlayerClip::syncData() {

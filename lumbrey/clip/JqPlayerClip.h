@@ -487,6 +487,7 @@ public:
     bool isCurrentSelectedRemoveBackgroundState = false;
 
     const lumbrey::Fields& fields() const override;
+    static const lumbrey::Field& field(const std::string& name);  // one of them
 
 private:
     class Reversal;

@@ -45,11 +45,10 @@ Values cameraMove() {
 // Turning a film round changes its file, its trims and its matte together. The record has the names
 // of the files in both directions, so that nothing has to be written again.
 Values direction() {
-    const Values files = {
-        {&Record::videoReverseFileStr, &Item::videoReverseFileStr},
-        {&Record::videoMattingReverseFileStr, &Item::videoMattingReverseFileStr},
-        {&Record::orignClipFilePath, &Item::orignClipFilePath},
-        {&Record::originVideoMattingReverseFileStr, &Item::originVideoMattingReverseFileStr}};
+    const Values files = {{&Record::videoReverseFileStr, &Item::videoReverseFileStr},
+                          {&Record::videoMattingReverseFileStr, &Item::videoMattingReverseFileStr},
+                          "orignClipFilePath",
+                          "originVideoMattingReverseFileStr"};
     const Values turn = {{[](Record& record, const Item& item) {
                               record.isReverseVideoType = item.isReverseVideoType ? 1 : 2;
                               record.reverseStatus = item.reverseStatus;
@@ -77,14 +76,12 @@ Values media() {
 }
 
 Values separation() {
-    return {
-        {&Record::isAudioSeperation, &Item::isAudioSeperation},
-        {&Record::isSeperationToMusic, &Item::isSeperationToMusic, &Item::setIsSeperationToMusic}};
+    return {{&Record::isAudioSeperation, &Item::isAudioSeperation}, "isSeperationToMusic"};
 }
 
 Values changedVoice() {
-    return voice() + Values{{&Record::originStrFilePath, &Item::originStrFilePath},
-                            {&Record::audioChangeFile, &Item::audioChangeFile}};
+    return voice() +
+           Values{{&Record::originStrFilePath, &Item::originStrFilePath}, "audioChangeFile"};
 }
 
 Edit changedVoiceOfClip() {

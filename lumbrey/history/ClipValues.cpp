@@ -7,6 +7,16 @@ namespace lumbrey::history {
 using Item = JqPlayerClip;
 using Kind = JqMediaType;
 
+Value::Value(const char* property)
+    : note([&field = Item::field(property)](Record& record, const Item& item) {
+          if (!record.otherValues) record.otherValues = Item::create();
+          field.copy(item, *record.otherValues);
+      }),
+      bringBack([&field = Item::field(property)](const Record& record, Item& item) {
+          if (record.otherValues && !field.isSame(*record.otherValues, item))
+              field.copy(*record.otherValues, item);
+      }) {}
+
 Values keyFrames() {
     return {{[](Record& record, const Item& item) {
                  record.keyFrameAniamtionModelArray = copiesOf(item.keyFrameArray());
@@ -21,8 +31,8 @@ Values keyFrames() {
 Values trims() {
     return {{&Record::lmsLeftTrim, &Item::clipTrimin, &Item::setClipTrimin},
             {&Record::lmsRightTrim, &Item::clipTrimout, &Item::setClipTrimout},
-            {&Record::originOneSpeedTrimin, &Item::originOneSpeedTrimin},
-            {&Record::originOneSpeedTrimout, &Item::originOneSpeedTrimout}};
+            "originOneSpeedTrimin",
+            "originOneSpeedTrimout"};
 }
 
 // On the main track, a clip's times follow from its neighbours.
@@ -90,7 +100,7 @@ static Item::SpeedCurve ownCurve(Item::SpeedCurve curve) {
 Values speed() {
     return {{&Record::mVideoSpeed, &Item::speed, &Item::setSpeed},
             {&Record::recordVideoSpeed, &Item::recordVideoSpeed},
-            {&Record::curveSpeedMode, &Item::curveSpeedMode},
+            "curveSpeedMode",
             {[](Record& record, const Item& item) {
                  record.mediaSpeedArray = copiesOf(item.mediaSpeedArray());
                  record.speedCurve = ownCurve(item.speedCurve());
@@ -126,7 +136,7 @@ Values colors() {
             {&Record::sharpnessAdjustVal, &Item::sharpness, &Item::setSharpness},
             {&Record::hueAdjustVal, &Item::hue, &Item::setHue},
             {&Record::temperatureAdjustVal, &Item::temperature, &Item::setTemperature},
-            {&Record::highlightAdjustVal, &Item::highlight, &Item::setHighlight},
+            "highlight",
             {&Record::shadowHighlightAdjustVal, &Item::shadows, &Item::setShadows},
             {&Record::vignetteAdjustVal, &Item::vignette, &Item::setVignette}};
 }
@@ -183,15 +193,13 @@ Values matte() {
             {&Record::removeBackgroundStrFilePath, &Item::removeBackgroundStrFilePath},
             {&Record::originalStrFilePathForRecovingBackground,
              &Item::originalStrFilePathForRecovingBackground},
-            {[](Record& record, const Item& item) {
-                 record.mattingPath = item.mattingPath;
-                 record.mattingStartTime = item.mattingStartTime;
-                 record.mattingEndTime = item.mattingEndTime;
-                 record.switchMatting = item.switchMatting();
-             },
+            "mattingPath",
+            "mattingStartTime",
+            "mattingEndTime",
+            {[](Record& record, const Item& item) { record.switchMatting = item.switchMatting(); },
              [](const Record& record, Item& item) {
-                 item.mattingVideoWithPath(record.mattingPath, record.mattingStartTime,
-                                           record.mattingEndTime);
+                 item.mattingVideoWithPath(item.mattingPath, item.mattingStartTime,
+                                           item.mattingEndTime);
                  item.setSwitchMatting(record.switchMatting);
              }}};
 }
@@ -219,7 +227,7 @@ Values background() {
                  if (record.clipBKType == Item::kPicture) picture();
                  item.clipBKType = record.clipBKType;
              }},
-            {&Record::bKClipBlurflag, &Item::bKClipBlurflag}};
+            "bKClipBlurflag"};
 }
 
 Values length() {
@@ -266,8 +274,7 @@ Values font() {
 }
 
 Values textColor() {
-    return {{&Record::textColor, &Item::textColor, &Item::setTextColor},
-            {&Record::textGradientColors, &Item::textGradientColors, &Item::setTextGradientColors}};
+    return {{&Record::textColor, &Item::textColor, &Item::setTextColor}, "textGradientColors"};
 }
 
 Edit change(Values values, ItemsOf list) {

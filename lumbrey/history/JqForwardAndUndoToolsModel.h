@@ -42,6 +42,7 @@ struct JqForwardAndUndoToolsModel {
     std::vector<Record> modelArray;       // a subtitle and the dub that speaks it
     Clip deleteMediaObj;                  // the item itself, where it came or went
     Clip recordeMediaObj;                 // the clip that was cut in two
+    Clip otherValues;                     // an item that keeps the values without a field here
     int splitAddObjAtIndex = 0;           // how many clips were added, or where the second half is
     double copyObjAddTime = 0;
     bool isReloadTrackIndex = false;  // the subtitle changed its lane
@@ -64,18 +65,15 @@ struct JqForwardAndUndoToolsModel {
     double endTimeOfTrackForCurrentSplitDeleteObj = 0;
     double lmsLeftTrimForSplit = 0, lmsRightTrimForSplit = 0;
     Times timesForSplit;
-    double originOneSpeedTrimin = 0, originOneSpeedTrimout = 0;
 
     double mVideoSpeed = 0, recordVideoSpeed = 0;
     SpeedPoints mediaSpeedArray;
     JqPlayerClip::SpeedCurve speedCurve;
-    int curveSpeedMode = 0;
     double musicOriginLeftTrim = 0, musicOriginDuration = 0;  // as they play
 
     int isReverseVideoType = 0;  // 1: backwards, 2: forwards
     int reverseStatus = 0;
     std::string videoReverseFileStr, videoMattingReverseFileStr;
-    std::string orignClipFilePath, originVideoMattingReverseFileStr;
     double reverseLeftTrim = 0, reverseRightTrim = 0, reverseVideoSpeed = 0;
 
     // --- Place ---
@@ -101,10 +99,10 @@ struct JqForwardAndUndoToolsModel {
     // --- Sound ---
 
     double audioPercent = 0, audioPercentRecordeForResetVoice = 0;
-    bool isVideoOrignalVoiceOn = false, isAudioSeperation = false, isSeperationToMusic = false;
+    bool isVideoOrignalVoiceOn = false, isAudioSeperation = false;
     bool audioFadeInOutFlag = false, audioFadeIn = false, audioFadeOut = false;
     bool isMusicCycle = false;
-    std::string musicName, audioConvertPath, audioChangeFile;
+    std::string musicName, audioConvertPath;
     int audioSoundTouchType = 0, voiceChangerType = 0;
     double pitch = 0;
     int tempo = 0, rate = 0;
@@ -115,12 +113,11 @@ struct JqForwardAndUndoToolsModel {
     Color bKClolr;
     std::string bKImageFilePath;
     double bKImageBlurValue = 0, bKBlurValue = 0;
-    bool bKClipBlurflag = false;
     std::string eEffectPath;
     double power = 0;
     double contrastAdjustVal = 0, luminanceAdjustVal = 0, saturationAdjustVal = 0;
     double sharpnessAdjustVal = 0, hueAdjustVal = 0, temperatureAdjustVal = 0;
-    double highlightAdjustVal = 0, shadowHighlightAdjustVal = 0, vignetteAdjustVal = 0;
+    double shadowHighlightAdjustVal = 0, vignetteAdjustVal = 0;
     std::vector<std::shared_ptr<JqFxAdjustModel>> fxParamArray;
 
     double overlay_opacity = 0;
@@ -136,8 +133,6 @@ struct JqForwardAndUndoToolsModel {
     int removeBackgroundCurrentState = 0;
     bool isCurrentSelectedRemoveBackgroundState = false, switchMatting = false;
     std::string removeBackgroundStrFilePath, originalStrFilePathForRecovingBackground;
-    std::string mattingPath;
-    double mattingStartTime = 0, mattingEndTime = 0;
 
     // --- Texts and stickers ---
 
@@ -145,7 +140,6 @@ struct JqForwardAndUndoToolsModel {
     Font textFont;
     std::string textFontFilePath;
     Color textColor, hicknessColor;
-    std::vector<lumbrey::Color> textGradientColors;
     double hickness = 0;  // of the outline
     int textAlign = 0;
     bool isBold = false, isItalic = false, isShadow = false;

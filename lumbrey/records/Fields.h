@@ -50,6 +50,10 @@ public:
           copy([=](const JqBaseModel& from, JqBaseModel& to) {
               write(static_cast<Owner&>(to), set,
                     copied(read(static_cast<const Owner&>(from), get)));
+          }),
+          isSame([=](const JqBaseModel& one, const JqBaseModel& other) {
+              return read(static_cast<const Owner&>(one), get) ==
+                     read(static_cast<const Owner&>(other), get);
           }) {}
 
     Field notCopied() && {
@@ -63,6 +67,7 @@ public:
     // Zero, false or nothing where the JSON value has another type.
     std::function<void(JqBaseModel&, const Json::Value&, ObjectReader&)> decode;
     std::function<void(const JqBaseModel& from, JqBaseModel& to)> copy;  // none: stays as it is
+    std::function<bool(const JqBaseModel& one, const JqBaseModel& other)> isSame;
 
 private:
     template <class Value>

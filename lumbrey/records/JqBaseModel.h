@@ -7,8 +7,9 @@
 #include "lumbrey/records/Export.h"
 
 namespace lumbrey {
+class Field;
 class Fields;
-}
+}  // namespace lumbrey
 
 // A record that is saved, copied and read from JSON by the list of its properties. Whoever adds a
 // property adds a row to that list, and nothing else.
