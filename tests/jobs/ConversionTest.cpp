@@ -1049,13 +1049,15 @@ TEST(Cutting, BeginsWithThePictureThatIsShownThere) {
     }
 }
 
-// The first one is complete only once the next one begins, behind what is usually read of a file
-// to know it.
-TEST(Conversion, ShowsSlidesOfTransportStreamsInTime) {
-    const std::string slides =
-        makeMedia("slides.ts",
-                  "-f lavfi -i testsrc2=s=160x96:d=37 -f lavfi -i sine=d=48 "
-                  "-vf \"select=not(mod(n\\,300))\" -vsync vfr -c:v libx264 -c:a aac");
+// Their clocks leap from one to the next. In transport streams, the first one is complete only once
+// the next one begins, behind what is usually read of a file to know it.
+TEST(Conversion, ShowsSlidesOfStreamsInTime) {
+    const std::string source =
+        "-f lavfi -i testsrc2=s=160x96:d=37 -f lavfi -i sine=d=48 "
+        "-vf \"select=not(mod(n\\,300))\" -vsync vfr ";
+    const std::string ts = makeMedia("slides.ts", source + "-c:v libx264 -c:a aac");
+    const std::string mpg = makeMedia("slides.mpg", source + "-c:v mpeg2video -c:a mp2");
+    const std::string silent = makeMedia("silent.mpg", source + "-c:v mpeg2video -an");
     const std::string out = temporaryFile("in_time.mp4");
     const auto expectInTime = [&out](const std::string& end) {
         EXPECT_EQ(end, "complete");
@@ -1065,9 +1067,12 @@ TEST(Conversion, ShowsSlidesOfTransportStreamsInTime) {
                 return std::abs(picture->pts - second * 1000000) < 50000;
             })) << second;
     };
-    expectInTime(run<VideoConverterWriter>(describe<CompressDesc>({slides}, out)));
-    expectInTime(run<AVCompressFFmpegRunner>(describe<CompressDesc>({slides}, out)));
-    expectInTime(run<TsToMp4FFmpegRunner>(describe<JobDesc>({slides}, out)));
+    for (const std::string& slides : {ts, mpg, silent}) {
+        SCOPED_TRACE(slides);
+        expectInTime(run<VideoConverterWriter>(describe<CompressDesc>({slides}, out)));
+        expectInTime(run<AVCompressFFmpegRunner>(describe<CompressDesc>({slides}, out)));
+    }
+    expectInTime(run<TsToMp4FFmpegRunner>(describe<JobDesc>({ts}, out)));
 }
 
 // The headers lie among the pictures of a transport stream. Here the cut is at a key frame that had

@@ -218,6 +218,8 @@ TEST(Reading, PlaysJoinedRecordingsAsOneFilm) {
         makeMedia("finer.ogg", "-f lavfi -i sine=900:d=3 -c:a libvorbis -q:a 8");
     const std::string other =  // of which the streams have other numbers
         makeMedia("other.ts", "-i " + fixture("bframes.ts") + " -c copy -mpegts_start_pid 0x1011");
+    const std::string slides =  // whose clock leaps
+        makeMedia("slides.mpg", "-f lavfi -i testsrc2=s=160x96:r=1/15:d=60 -c:v mpeg2video -q:v 2");
     const struct {
         const char* name;
         std::vector<std::string> pieces;
@@ -225,6 +227,7 @@ TEST(Reading, PlaysJoinedRecordingsAsOneFilm) {
         {"joined.ts", {fixture("bframes.ts"), fixture("film.ts"), other, fixture("bframes.ts")}},
         {"joined.mts", {fixture("film.mts"), fixture("film.mts")}},
         {"joined.mpg", {fixture("film.mpg"), fixture("film.mpg")}},
+        {"joined_slides.mpg", {slides, fixture("film.mpg"), slides}},
         {"joined_film.ogg", {fixture("film.ogg"), fixture("film.ogg")}},
         {"joined_songs.ogg", {song, finer, song}},
     };

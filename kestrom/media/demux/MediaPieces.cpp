@@ -93,18 +93,24 @@ Marks readTransportMarks(const Bytes& bytes) {
     return marks;
 }
 
-// The clock at the head of each pack, in MPEG-1 or -2.
+// The clock at the head of each pack, in MPEG-1 or -2. A recording begins with a header that says
+// what it holds. Elsewhere the clock may leap, too: the pictures of a slide show are far apart.
 Marks readProgrammeMarks(const Bytes& bytes) {
+    constexpr size_t kLongestHead = 21;
     Marks marks;
-    for (size_t at = 0; at + 10 <= bytes.size(); ++at) {
+    for (size_t at = 0; at + kLongestHead + 4 <= bytes.size(); ++at) {
         const uint8_t* pack = &bytes[at];
         if (AV_RB32(pack) != 0x1BA) continue;
         const int64_t bits = int64_t(AV_RB64(pack + 2) & 0xFFFFFFFFFFFF);  // behind the code
         const auto cut = [bits](int from, int count) { return bits >> from & ((1 << count) - 1); };
+        const auto add = [&](int64_t clock, size_t head) {
+            const bool begins = AV_RB32(pack + head) == 0x1BB;
+            marks.push_back({int64_t(at), clock, 0, !marks.empty() && !begins});
+        };
         if (pack[4] >> 6 == 1)
-            marks.push_back({int64_t(at), cut(43, 3) << 30 | cut(27, 15) << 15 | cut(11, 15), 0});
+            add(cut(43, 3) << 30 | cut(27, 15) << 15 | cut(11, 15), 14 + (pack[13] & 7));
         else if (pack[4] >> 4 == 2)
-            marks.push_back({int64_t(at), cut(41, 3) << 30 | cut(25, 15) << 15 | cut(9, 15), 0});
+            add(cut(41, 3) << 30 | cut(25, 15) << 15 | cut(9, 15), 12);
     }
     return marks;
 }
@@ -152,9 +158,6 @@ private:
     using Counters = std::map<uint32_t, Counter>;
 
     int64_t findEnd(int64_t begin);
-    bool goesOn(int64_t place, Counters& counters) {
-        return findEndFrom(place, kLook, counters) == size_;
-    }
     int64_t findEndFrom(int64_t place, int64_t length, Counters& counters);
     static size_t follow(const Marks& marks, Counters& counters);
     Marks read(int64_t place, int64_t length);
@@ -168,23 +171,29 @@ private:
 // at places whose distances grow with that from the beginning: behind a jump, less is counted than
 // before it. Then searches between the last two places.
 int64_t PieceFinder::findEnd(int64_t begin) {
-    int64_t good = begin;
-    Counters before, after;  // the look at the last good place
+    int64_t good = begin;  // mostly a mark
+    Counters known;        // at that place
+    const auto moveTo = [&](int64_t place, Counters counters) {
+        known = std::move(counters);
+        int64_t latest = -1;
+        for (const auto& [_, each] : known) latest = std::max(latest, each.latest.place);
+        good = latest > good ? latest : place;
+    };
     const auto look = [&](int64_t place) {
-        Counters counters = after;
-        if (!goesOn(place, counters)) return false;
-        good = place;
-        before = std::exchange(after, std::move(counters));
+        Counters counters = known;
+        if (findEndFrom(place, kLook, counters) < size_) return false;
+        moveTo(place, std::move(counters));
         return true;
     };
     for (int64_t place = begin;;) {
         if (!look(place)) {
             for (int64_t bad = place; bad - good > kLook;)
                 if (const int64_t middle = (good + bad) / 2; !look(middle)) bad = middle;
-            const int64_t end = findEndFrom(good, kLongest, before);
+            Counters counters = known;
+            const int64_t end = findEndFrom(good, kLongest, counters);
             if (end < size_) return end;
-            after.clear();  // the film merely became much slower
-            look(place);
+            moveTo(good + kLongest / 2, std::move(counters));  // it merely paused, or became slower
+            place = good;
         }
         if (place + kLook >= size_) return size_;
         place = std::min(place + std::max(kLook, (place - begin) / 8), size_ - kLook);
@@ -195,7 +204,7 @@ int64_t PieceFinder::findEnd(int64_t begin) {
 bool PieceFinder::Counter::allows(const Mark& next, bool goesOn) const {
     constexpr int64_t kClockBits = (1LL << 33) - 1;  // then it begins at 0 again
     constexpr double kSecond = 90000, kSlowest = 4;
-    const double longestPause = (goesOn ? 3600 : 10) * kSecond;  // a slide may stand for long
+    const double longestPause = (goesOn ? 3600 : 1) * kSecond;  // a slide may stand for long
     const double pace = double((latest.count - first.count) & kClockBits) /
                         double(std::max<int64_t>(latest.place - first.place, 1));
     return double((next.count - latest.count) & kClockBits) <=
@@ -235,7 +244,8 @@ int64_t PieceFinder::findEndFrom(int64_t place, int64_t length, Counters& counte
         const bool whole = marks.size() < end + (all ? 2 : 1);  // a torn last mark tells nothing
         if ((marks.empty() || !whole) && !all && length < kLongest) continue;
         // One counter may pause for a moment.
-        if (!whole && (all || marks[end].place < place + length / 2)) return marks[end].place;
+        const bool early = end == 0 || marks[end].place < place + length / 2;
+        if (!whole && (all || early)) return marks[end].place;
         counters = std::move(counted);
         return size_;
     }
