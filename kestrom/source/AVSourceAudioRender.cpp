@@ -237,7 +237,7 @@ void AVSourceAudioRender::dropAll() {
 
 std::shared_ptr<SoundSeam> AVSourceAudioRender::seamToPass() const {
     const bool loops = ptsInfo_.settings.get().loop;
-    return filters_.stretch() && !loops ? parent_.getJoins().end : nullptr;
+    return !filters_.empty() && !loops ? parent_.getJoins().end : nullptr;
 }
 
 bool AVSourceAudioRender::isMadeToEnd() const {

@@ -27,6 +27,7 @@ public:
     void flush();
     void clear();
 
+    bool empty() const { return filters_.empty(); }
     // Stretched sound has another phase wherever it begins anew.
     bool stretch() const { return curveSpeed_ || voiceChange_.getVoiceChangeFilter(); }
 

@@ -10,11 +10,11 @@
 
 namespace duzevuzuve {
 
-// Where a clip was cut in two and both halves still play on. A stretcher that began anew there
-// would be heard: the first half leaves its own here, and the second one goes on with it.
+// Where a clip was cut in two and both halves still play on. A resampler or stretcher that began
+// anew there would be heard: the first half leaves its own here, and the second one goes on with it.
 //
 //     | first half              | second half
-//     ~~~~~~~~~~ made by the one stretcher ~~~~~~~~~~
+//     ~~~~~~~~~ made by the same filters ~~~~~~~~~~~~
 //                               [made ]             what the first half had to make to get there
 //
 // Audio thread only.

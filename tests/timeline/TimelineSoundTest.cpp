@@ -154,12 +154,12 @@ TEST_F(TimelineSoundTest, SplitsLeaveConvertedSoundWhole) {
     for (size_t i = kRate / 5; i < whole.size(); ++i) ASSERT_NEAR(sound[i], whole[i], 0.01) << i;
 }
 
-// A stretcher that begins anew has another phase: all pieces share one. Some are shorter than what
-// it takes in at a time, and the media ends soon behind the last cut.
-TEST_F(TimelineSoundTest, SplitsLeaveStretchedSoundWhole) {
+// A resampler or stretcher that begins anew has another phase: all pieces share one. Some are
+// shorter than what it takes in at a time, and the media ends soon behind the last cut.
+TEST_F(TimelineSoundTest, SplitsLeaveFilteredSoundWhole) {
     const std::string noise =
-        makeMedia("noise.wav", "-f lavfi -i anoisesrc=c=pink:a=0.5:seed=3:r=44100 -t 3");
-    for (const std::string speed : {"0.5", "1.5", "2", "curve", "voice"}) {
+        makeMedia("noise.wav", "-f lavfi -i anoisesrc=c=pink:a=0.5:seed=3:r=48000 -t 3");
+    for (const std::string speed : {"1", "0.5", "1.5", "2", "curve", "voice"}) {
         const auto track = timeline->insertAudioTrack(-1);
         const auto clip = track->insertClip(noise, -1, 0, 3000000);
         if (speed == "curve")
