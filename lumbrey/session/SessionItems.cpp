@@ -184,8 +184,13 @@ void JqPlayerManager::updateFollowers() {
         const auto before = std::ranges::find(clips, item->preUUID, &JqPlayerClip::clipUUID);
         item->clipTransitionIndex = before == clips.end() ? -1 : int(before - clips.begin());
     }
+    int voices = 0;
     for (const Clip& clip : videoArray) {
-        if (isAlive(clip->audioClip)) changeVoice(*clip);
+        if (isAlive(clip->audioClip)) {
+            changeVoice(*clip);
+            // Neighbours there, too: so the halves of a clip sound as one.
+            stage_.audioChangeTrack->moveClip(clip->audioClip->getIndex(), voices++);
+        }
         clip->followLength();
     }
 }

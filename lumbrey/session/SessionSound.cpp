@@ -40,6 +40,7 @@ void JqPlayerManager::syncMusicTime() {
 
 void JqPlayerManager::videoAudioChange() {
     for (const Clip& clip : videoArray) changeVoice(*clip);
+    updateFollowers();
 }
 
 // The voice plays on a track of its own, in place of the clip's sound and as long as the clip.

@@ -320,6 +320,17 @@ TEST(Session, AChangedVoiceStaysWithItsClip) {
     EXPECT_EQ(session->story(), "g0 g5 g10 g15 r0 r5 ");
 }
 
+TEST(Session, AChangedVoiceRunsOnThroughACut) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    for (const char name : {'r', 'g'}) film.insertClipAtLast(Session::clip(name));
+    for (const Clip& clip : film.videoArray) clip->audioChangeFile = Session::media('b');
+    film.videoAudioChange();
+    film.splitVideoClip(1, film.videoArray[0]);
+    const auto sound = session->sound(session->exported());
+    EXPECT_NEAR(Session::tone(sound, 0.95, 1200), Session::tone(sound, 0.5, 1200), 0.002);
+}
+
 // A voice that is higher in its second half: 1000, then 1500 hertz.
 TEST(Session, AChangedVoicePlaysWhatBelongsToThePictures) {
     const auto session = Session::create();
