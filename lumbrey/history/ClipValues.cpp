@@ -305,13 +305,12 @@ Edit changeOfAll(Values values, bool (*concerns)(const Item&), ItemsOf list) {
             for (const Value& value : values) value.note(kept, *item);
         }
     };
-    const auto bringBack = [=](Record& record, Record&, Film& film) {
+    const auto bringBack = [=](const Record& record, Film& film) {
         for (const auto& kept : record.applyToAllArray)
             if (const Clip item = itemOf(*kept, film, list))
                 for (const Value& value : values) value.bringBack(*kept, *item);
     };
-    return {note, [=](Record& redo, const Record&, Film& film) { note(redo, nullptr, film); },
-            bringBack, bringBack};
+    return ofFilm(note, bringBack);
 }
 
 Clips userClips(const Film& film, int) {

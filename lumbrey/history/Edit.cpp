@@ -128,6 +128,13 @@ void bringBackRows(const Record& record, const Film& film) {
         items[i]->indexPath = record.rowsOfKind[i];
 }
 
+Edit ofFilm(std::function<void(Record&, const Clip&, Film&)> note,
+            const std::function<void(const Record&, Film&)>& bringBack) {
+    const auto either = [=](Record& record, Record&, Film& film) { bringBack(record, film); };
+    return {note, [=](Record& redo, const Record&, Film& film) { note(redo, nullptr, film); },
+            either, either};
+}
+
 Edit ofMainTrack(const Edit& edit) {
     const auto follow = [](const auto& bringBack) {
         return [=](Record& record, Record& opposite, Film& film) {

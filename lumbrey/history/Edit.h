@@ -28,6 +28,10 @@ struct Edit {
     std::function<void(Record&, Film&)> complete;
 };
 
+// One that notes the same before undo and redo, and brings back the same. Redo has no item to note.
+Edit ofFilm(std::function<void(Record&, const Clip&, Film&)> note,
+            const std::function<void(const Record&, Film&)>& bringBack);
+
 using Edits = std::map<int, Edit>;  // by JqForwardAndUndoToolsType
 Edits filmEdits();                  // canvas, cover, watermarks, subtitles made from speech
 Edits themeEdits();

@@ -6,15 +6,11 @@ namespace lumbrey::history {
 namespace {
 
 Edit canvas() {
-    const auto bringBack = [](Record& record, Record&, Film& film) {
-        film.proportionType = record.proportionType;
-    };
-    return {
+    return ofFilm(
         [](Record& record, const Clip&, Film& film) {
             record.proportionType = film.proportionType;
         },
-        [](Record& redo, const Record&, Film& film) { redo.proportionType = film.proportionType; },
-        bringBack, bringBack};
+        [](const Record& record, Film& film) { film.proportionType = record.proportionType; });
 }
 
 // A film has one watermark of the user's. It may have been changed as well as replaced: a copy has
@@ -24,13 +20,12 @@ Edit watermark() {
         const Clip old = clip ? clip : JqFilm::getClipFromArray(0, film.customWarterMarkArray);
         if (old) record.deleteMediaObj = old->copy();
     };
-    const auto bringBack = [](Record& record, Record&, Film& film) {
+    const auto bringBack = [](const Record& record, Film& film) {
         film.removeClipAtIndex(0, film.customWarterMarkArray);
         if (!record.deleteMediaObj) return;
         film.insertClip(record.deleteMediaObj->copy(), 0);  // later edits may change the copy
     };
-    return {note, [note](Record& redo, const Record&, Film& film) { note(redo, nullptr, film); },
-            bringBack, bringBack};
+    return ofFilm(note, bringBack);
 }
 
 void remove(const Clips& clips, Film& film) {

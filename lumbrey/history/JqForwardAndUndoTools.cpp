@@ -46,7 +46,7 @@ JqForwardAndUndoTools& JqForwardAndUndoTools::shareInstance() {
 
 // --- Edits ---
 
-JqForwardAndUndoTools::Record JqForwardAndUndoTools::append(int type) {
+JqForwardAndUndoTools::Step JqForwardAndUndoTools::append(int type) {
     cleanForwardDataArray();
     undoDataArray.push_back(std::make_shared<JqForwardAndUndoToolsModel>());
     undoDataArray.back()->toolsType = type;
@@ -70,8 +70,8 @@ void notify() {
 
 void JqForwardAndUndoTools::recordeEveryThingChangedWithType(int type, const Clip& item,
                                                              JqPlayerManager& film) {
-    const Record record = append(type);
-    if (const Edit* edit = editOf(type); edit && edit->note) edit->note(*record, item, film);
+    const Step step = append(type);
+    if (const Edit* edit = editOf(type); edit && edit->note) edit->note(*step, item, film);
     tellOfEdit();
     notify();
 }
@@ -93,10 +93,10 @@ void JqForwardAndUndoTools::recordeTransitionChangedWithType(int type, const Cli
 
 void JqForwardAndUndoTools::recordeClipAddClipWithCurrentMediaObjIndex(int index, int count,
                                                                        JqPlayerManager& film) {
-    const Record record = append(Type::ClipAddClip);
-    editOf(Type::ClipAddClip)->note(*record, nullptr, film);
-    record->currentIndexFromTrack = index;
-    record->splitAddObjAtIndex = count;
+    const Step step = append(Type::ClipAddClip);
+    editOf(Type::ClipAddClip)->note(*step, nullptr, film);
+    step->currentIndexFromTrack = index;
+    step->splitAddObjAtIndex = count;
     tellOfEdit();
 }
 
@@ -109,10 +109,10 @@ void JqForwardAndUndoTools::recordeClipAddRatedWithCurrentMediaObjIndex(int inde
 void JqForwardAndUndoTools::recordeMediaObjCopyWithCurrentObj(const Clip& copy, double time,
                                                               JqPlayerManager& film,
                                                               bool isMusicTrack) {
-    const Record record = append(isMusicTrack ? Type::MusicCopy : Type::OverlayCopy);
-    noteItem(*record, copy, film);
-    record->splitAddObjAtIndex = record->currentIndexFromTrack;
-    record->copyObjAddTime = time;
+    const Step step = append(isMusicTrack ? Type::MusicCopy : Type::OverlayCopy);
+    noteItem(*step, copy, film);
+    step->splitAddObjAtIndex = step->currentIndexFromTrack;
+    step->copyObjAddTime = time;
     tellOfEdit();
 }
 
@@ -147,19 +147,19 @@ void JqForwardAndUndoTools::recordeStickerIndexPathChangedWithCurrentMediaObj(
 void JqForwardAndUndoTools::recordeTextToAudioChangeWithCurrentTextClip(
     const Clip& text, const Clip& dub, const Place& from, const Place& to, JqPlayerManager& film,
     bool needReloadIndex) {
-    const Record record = append(Type::TextToAudio);
-    record->isReloadTrackIndex = needReloadIndex;
-    editOf(Type::TextToAudio)->note(*record, text, film);
-    if (needReloadIndex) noteMove(*record->modelArray[0], text, from, to, film);
-    noteItem(*record->modelArray[1], dub, film);
+    const Step step = append(Type::TextToAudio);
+    step->isReloadTrackIndex = needReloadIndex;
+    editOf(Type::TextToAudio)->note(*step, text, film);
+    if (needReloadIndex) noteMove(*step->modelArray[0], text, from, to, film);
+    noteItem(*step->modelArray[1], dub, film);
     tellOfEdit();
 }
 
 void JqForwardAndUndoTools::recordeAudioToTextWithDeleteTextObjArray(const Clips& removed,
                                                                      const Clips& added) {
-    const Record record = append(Type::AudioToText);
-    record->deleteTextArray = removed;
-    record->addTextArray = added;
+    const Step step = append(Type::AudioToText);
+    step->deleteTextArray = removed;
+    step->addTextArray = added;
     tellOfEdit();
 }
 
@@ -173,7 +173,7 @@ void JqForwardAndUndoTools::recordeAudioToTextWithDeleteBatchArray(const Clips& 
 void JqForwardAndUndoTools::undoToRecordeWithCurrentTimeline(JqPlayerManager& film,
                                                              const Action& action) {
     if (undoDataArray.empty()) return updateForwardAndUndoStatus();
-    const Record step = undoDataArray.back();
+    const Step step = undoDataArray.back();
     const int type = step->toolsType;
     const Edit* edit = editOf(type);
     if (!step->forwardModel) {
@@ -194,7 +194,7 @@ void JqForwardAndUndoTools::undoToRecordeWithCurrentTimeline(JqPlayerManager& fi
 void JqForwardAndUndoTools::forwardToRecordeWithCurrentTimeline(JqPlayerManager& film,
                                                                 const Action& action) {
     if (forwardDataArray.empty()) return updateForwardAndUndoStatus();
-    const Record step = forwardDataArray.back();
+    const Step step = forwardDataArray.back();
     const Edit* edit = editOf(step->toolsType);
     if (edit && edit->redo) edit->redo(*step->forwardModel, *step, film);
     forwardDataArray.pop_back();

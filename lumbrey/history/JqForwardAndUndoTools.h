@@ -21,7 +21,7 @@ class LUMBREY_API JqForwardAndUndoTools {
 public:
     using Clip = JqFilm::Clip;
     using Clips = JqFilm::Clips;
-    using Record = JqForwardAndUndoToolsModel::Record;
+    using Step = JqForwardAndUndoToolsModel::Step;
     using IndexPath = lumbrey::IndexPath;
 
     static JqForwardAndUndoTools& shareInstance();
@@ -70,7 +70,7 @@ public:
 
     // The host hears what was brought back, and completes it where the film can't: a theme, the
     // canvas, subtitles, the cover. What the user had made of a theme comes back after that.
-    using Action = std::function<void(const Record&)>;
+    using Action = std::function<void(const Step&)>;
     void undoToRecordeWithCurrentTimeline(JqPlayerManager& film, const Action& action = {});
     void forwardToRecordeWithCurrentTimeline(JqPlayerManager& film, const Action& action = {});
 
@@ -79,12 +79,12 @@ public:
     void updateForwardAndUndoStatus() const;
 
     // The newest step is the last one.
-    std::vector<Record> undoDataArray, forwardDataArray;
+    std::vector<Step> undoDataArray, forwardDataArray;
     void cleanAllDataArray();
     void cleanUndoDataArray() { undoDataArray.clear(); }
     void cleanForwardDataArray() { forwardDataArray.clear(); }
 
 private:
-    Record append(int type);
+    Step append(int type);
     void tellOfEdit() const;
 };

@@ -16,7 +16,7 @@ class OrielMediaInfo;
 // Times are seconds. Items that left the film are kept here, and come back as the same objects.
 struct JqForwardAndUndoToolsModel {
     using Clip = std::shared_ptr<JqPlayerClip>;
-    using Record = std::shared_ptr<JqForwardAndUndoToolsModel>;
+    using Step = std::shared_ptr<JqForwardAndUndoToolsModel>;
     using Color = std::optional<lumbrey::Color>;
     using SpeedPoints = std::vector<std::shared_ptr<JqSpeedModel>>;
     using KeyFrames = std::vector<std::shared_ptr<JqKeyFrameModel>>;
@@ -37,13 +37,13 @@ struct JqForwardAndUndoToolsModel {
     std::optional<lumbrey::IndexPath> indexPath, toindexPath;
     std::vector<std::optional<lumbrey::IndexPath>> rowsOfKind;  // of all items of its list
     int currentIndexOfTrans = 0;
-    Record forwardModel;                  // the film before the first undo: what redo brings back
-    std::vector<Record> applyToAllArray;  // one for each item, where an edit changes several
-    std::vector<Record> modelArray;       // a subtitle and the dub that speaks it
-    Clip deleteMediaObj;                  // the item itself, where it came or went
-    Clip recordeMediaObj;                 // the clip that was cut in two
-    Clip otherValues;                     // an item that keeps the values without a field here
-    int splitAddObjAtIndex = 0;           // how many clips were added, or where the second half is
+    Step forwardModel;                  // the film before the first undo: what redo brings back
+    std::vector<Step> applyToAllArray;  // one for each item, where an edit changes several
+    std::vector<Step> modelArray;       // a subtitle and the dub that speaks it
+    Clip deleteMediaObj;                // the item itself, where it came or went
+    Clip recordeMediaObj;               // the clip that was cut in two
+    Clip otherValues;                   // an item that keeps the values without a field here
+    int splitAddObjAtIndex = 0;         // how many clips were added, or where the second half is
     double copyObjAddTime = 0;
     bool isReloadTrackIndex = false;  // the subtitle changed its lane
     bool isLastMediaObj = false;      // of the main track
@@ -161,7 +161,7 @@ struct JqForwardAndUndoToolsModel {
     std::string themePathStr, themeTitle, themeHeaderTextStr, themeTailTextStr;
     bool themeHeaderStatus = false, themeTailStatus = false;
     int timelineType = 0, themeDraw = 0;   // how the theme was applied
-    std::vector<Record> musicArray;        // the theme's and the user's
+    std::vector<Step> musicArray;          // the theme's and the user's
     std::vector<Clip> themeReplacedArray;  // the user's that the theme took the place of
     std::vector<int> themeReplacedPlaces;  // the clips that its transitions belong to
     // The transitions, the clips of the main track that they follow, and how long they take.
@@ -177,7 +177,7 @@ struct JqForwardAndUndoToolsModel {
     std::vector<std::shared_ptr<JqPlayerClip>> themeClipArray;
     // Lengths, places and backgrounds of the clips, which some themes change each time that they
     // are applied.
-    std::vector<Record> dressedClipArray;
+    std::vector<Step> dressedClipArray;
     // The clips that show no look of the theme: the user chose another one after the theme.
     std::vector<std::shared_ptr<JqPlayerClip>> ownLookArray;
 

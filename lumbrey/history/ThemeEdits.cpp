@@ -61,13 +61,13 @@ Clips companions(const Film& film) {
 // A header moves all that belongs to the clips. What would begin before the film
 // can't move as far as the others, so all of them get their times again.
 Edit themeTexts() {
-    const auto note = [](Record& record, const Film& film) {
+    const auto note = [](Record& record, const Clip&, Film& film) {
         noteTexts(record, film);
         noteItems(record, film);
         noteFollowers(record, film);
         record.overlayTimes = timesOf(companions(film));
     };
-    const auto bringBack = [](Record& record, Record&, Film& film) {
+    const auto bringBack = [](const Record& record, Film& film) {
         film.trackHeader = record.themeHeaderTextStr;
         film.trackTail = record.themeTailTextStr;
         film.trackHeaderFlag = record.themeHeaderStatus;
@@ -76,9 +76,7 @@ Edit themeTexts() {
         bringBackFollowers(record, film, false);
         bringBackTimes(record.overlayTimes, companions(film));
     };
-    return {[note](Record& record, const Clip&, Film& film) { note(record, film); },
-            [note](Record& redo, const Record&, Film& film) { note(redo, film); }, bringBack,
-            bringBack};
+    return ofFilm(note, bringBack);
 }
 
 void noteMusic(Record& record, const Film& film) {

@@ -84,19 +84,16 @@ void bringBackDress(const Record& record, const Film& film) {
 
 // One transition came, went, was exchanged, or takes another time; or all of them did.
 Edit transitions() {
-    const auto bringBack = [](Record& record, Record&, Film& film) {
-        bringBackFollowers(record, film, false);
+    const auto note = [](Record& record, const Clip& transition, Film& film) {
+        if (transition) {
+            notePlace(record, transition, film);
+            record.deleteMediaObj = transition;
+            record.transitionDuration = transition->transitionDuration.value_or(0);
+        }
+        noteFollowers(record, film);
     };
-    return {[](Record& record, const Clip& transition, Film& film) {
-                if (transition) {
-                    notePlace(record, transition, film);
-                    record.deleteMediaObj = transition;
-                    record.transitionDuration = transition->transitionDuration.value_or(0);
-                }
-                noteFollowers(record, film);
-            },
-            [](Record& redo, const Record&, Film& film) { noteFollowers(redo, film); }, bringBack,
-            bringBack};
+    return ofFilm(
+        note, [](const Record& record, Film& film) { bringBackFollowers(record, film, false); });
 }
 
 double beginOfLast(const Film& film) {
