@@ -58,7 +58,7 @@ Values direction() {
                               const bool isBackwards = record.reverseStatus == 1;
                               if (isBackwards == (item.reverseStatus == 1)) return;
                               if (isBackwards) {
-                                  for (const Value& value : files) value.bringBack(record, item);
+                                  files.bringBack(record, item);
                                   item.reverseStatus = 2;
                               }
                               item.restoreReverseVideoClip();

@@ -281,12 +281,12 @@ Edit change(Values values, ItemsOf list) {
     const auto note = [=](Record& record, const Clip& clip, Film& film) {
         if (!clip) return;
         notePlace(record, clip, film, list);
-        for (const Value& value : values) value.note(record, *clip);
+        values.note(record, *clip);
     };
     const auto bringBack = [=](Record& record, Record&, Film& film) {
         const Clip clip = itemOf(record, film, list);
         if (!clip) return;
-        for (const Value& value : values) value.bringBack(record, *clip);
+        values.bringBack(record, *clip);
     };
     return {note,
             [=](Record& redo, const Record& undo, Film& film) {
@@ -299,16 +299,15 @@ Edit changeOfAll(Values values, bool (*concerns)(const Item&), ItemsOf list) {
     const auto note = [=](Record& record, const Clip& clip, Film& film) {
         if (clip) notePlace(record, clip, film, list);
         for (const Clip& item : list(film, Kind::kVideo)) {
-            Record& kept = *record.applyToAllArray.emplace_back(std::make_shared<Record>());
+            Record& kept = addTo(record.applyToAllArray);
             if (!concerns(*item)) continue;
             notePlace(kept, item, film, list);
-            for (const Value& value : values) value.note(kept, *item);
+            values.note(kept, *item);
         }
     };
     const auto bringBack = [=](const Record& record, Film& film) {
         for (const auto& kept : record.applyToAllArray)
-            if (const Clip item = itemOf(*kept, film, list))
-                for (const Value& value : values) value.bringBack(*kept, *item);
+            if (const Clip item = itemOf(*kept, film, list)) values.bringBack(*kept, *item);
     };
     return ofFilm(note, bringBack);
 }

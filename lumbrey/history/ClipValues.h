@@ -30,7 +30,17 @@ struct Value {
 };
 
 // In the order in which they are set.
-using Values = std::vector<Value>;
+class Values : public std::vector<Value> {
+public:
+    using std::vector<Value>::vector;
+
+    void note(Record& record, const JqPlayerClip& item) const {
+        for (const Value& value : *this) value.note(record, item);
+    }
+    void bringBack(const Record& record, JqPlayerClip& item) const {
+        for (const Value& value : *this) value.bringBack(record, item);
+    }
+};
 inline Values operator+(Values first, const Values& second) {
     first.insert(first.end(), second.begin(), second.end());
     return first;

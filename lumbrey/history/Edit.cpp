@@ -72,14 +72,14 @@ void insert(Record& record, Film& film) {
     const Clip item = record.deleteMediaObj;
     // Nothing shows the item now. It brings these values along when it is inserted.
     item->mediaType = record.eType;
-    for (const Value& value : keptValues()) value.bringBack(record, *item);
+    keptValues().bringBack(record, *item);
     item->indexPath = record.indexPath;
     if (item->isCurrentSelectedRemoveBackgroundState && item->removeBackgroundCurrentState == 1)
         item->removeBackgroundCurrentState = 0;  // that work isn't going on any more
     if (item->isRelateAi) return putBackAiMosaic(*item, film);
     film.insertClip(item, placeOf(record, film));
     film.stackClip(item, record.indexInLayer);
-    for (const Value& value : trims() + trackTimes()) value.bringBack(record, *item);
+    (trims() + trackTimes()).bringBack(record, *item);
 }
 
 }  // namespace
@@ -89,7 +89,7 @@ void noteItem(Record& record, const Clip& clip, const Film& film) {
     notePlace(record, clip, film);
     record.deleteMediaObj = clip;
     record.indexInLayer = film.placeInLayer(clip, clip);
-    for (const Value& value : keptValues()) value.note(record, *clip);
+    keptValues().note(record, *clip);
     noteRows(record, film);
 }
 

@@ -43,6 +43,11 @@ Edits soundEdits();    // music, dubs and sounds
 Edits textEdits();     // how texts read and look
 Edits overlayEdits();  // which items lie over the clips, where and when
 
+// Appends an empty record.
+inline Record& addTo(std::vector<std::shared_ptr<Record>>& records) {
+    return *records.emplace_back(std::make_shared<Record>());
+}
+
 // --- Where the item is ---
 
 using ItemsOf = Clips (*)(const Film&, int mediaType);

@@ -58,7 +58,7 @@ Edit split(std::function<void(Record&, const Clip&, Film&)> note) {
                 if (!clip) return;
                 notePlace(record, clip, film);
                 record.splitAddObjAtIndex = record.currentIndexFromTrack + 1;
-                for (const Value& value : divided()) value.note(record, *clip);
+                divided().note(record, *clip);
                 if (note) note(record, clip, film);
             },
             [](Record& redo, const Record& undo, Film& film) {
@@ -66,24 +66,23 @@ Edit split(std::function<void(Record&, const Clip&, Film&)> note) {
                 const Clip first = itemOf(undo, film), goes = secondHalf(undo, film);
                 notePlace(redo, goes, film);
                 redo.deleteMediaObj = goes;
-                noteItem(*redo.modelArray.emplace_back(std::make_shared<Record>()), goes, film);
-                for (const Value& value : ofOtherHalf()) value.note(redo, *goes);
-                for (const Value& value : divided()) value.note(redo, *first);
+                noteItem(addTo(redo.modelArray), goes, film);
+                ofOtherHalf().note(redo, *goes);
+                divided().note(redo, *first);
             },
             [](Record& undo, Record& redo, Film& film) {
                 const Clip whole = itemOf(undo, film);
                 if (!whole || !redo.deleteMediaObj) return;
                 takeAway(redo, film);
-                for (const Value& value : divided()) value.bringBack(undo, *whole);
+                divided().bringBack(undo, *whole);
             },
             [](Record& redo, Record& undo, Film& film) {
                 if (!redo.deleteMediaObj) return;
                 // Undoing earlier edits may have made another kind of item of it.
                 putBack(*redo.modelArray.front(), film);
                 const Clip whole = itemOf(undo, film);
-                for (const Value& value : divided()) value.bringBack(redo, *whole);
-                for (const Value& value : ofOtherHalf())
-                    value.bringBack(redo, *redo.deleteMediaObj);
+                divided().bringBack(redo, *whole);
+                ofOtherHalf().bringBack(redo, *redo.deleteMediaObj);
             }};
 }
 

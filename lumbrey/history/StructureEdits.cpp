@@ -17,9 +17,7 @@ void noteAdded(Record& redo, const Record& undo, Film& film) {
                           ? placeOf(undo, film)
                           : int(std::ranges::find(track, undo.deleteMediaObj) - track.begin());
     for (int i = first; i < int(track.size()) && int(redo.applyToAllArray.size()) < count; ++i)
-        if (!track[i]->mbCreateByTheme)
-            noteItem(*redo.applyToAllArray.emplace_back(std::make_shared<Record>()), track[i],
-                     film);
+        if (!track[i]->mbCreateByTheme) noteItem(addTo(redo.applyToAllArray), track[i], film);
 }
 
 // Where the host told of the clips when they were there, the transitions were noted with them:

@@ -22,8 +22,8 @@ void noteItems(Record& record, const Film& film) {
     record.modelArray.clear();
     for (const Clip& item : film.themeHTTextArray) {
         if (item->mediaType != JqMediaType::kFxSubtitle) continue;
-        Record& text = *record.modelArray.emplace_back(std::make_shared<Record>());
-        for (const Value& value : textOfItem()) value.note(text, *item);
+        Record& text = addTo(record.modelArray);
+        textOfItem().note(text, *item);
         text.startTimeOfTrack = item->clipInTrackIn();
     }
 }
@@ -39,8 +39,7 @@ void reload(const Record& items, Film& film) {
     reloadTheme(items, film);
     for (const auto& text : items.modelArray)
         for (const Clip& item : film.themeHTTextArray)
-            if (shows(*item, *text))
-                for (const Value& value : textOfItem()) value.bringBack(*text, *item);
+            if (shows(*item, *text)) textOfItem().bringBack(*text, *item);
 }
 
 void noteTexts(Record& record, const Film& film) {
@@ -80,8 +79,7 @@ Edit themeTexts() {
 }
 
 void noteMusic(Record& record, const Film& film) {
-    for (const Clip& item : film.musicArray)
-        noteItem(*record.musicArray.emplace_back(std::make_shared<Record>()), item, film);
+    for (const Clip& item : film.musicArray) noteItem(addTo(record.musicArray), item, film);
 }
 
 void bringBackMusic(const Record& record, Film& film) {

@@ -79,7 +79,7 @@ Values dress() {
 void bringBackDress(const Record& record, const Film& film) {
     for (const auto& kept : record.dressedClipArray)
         if (film.findIndexClipInArray(kept->deleteMediaObj) >= 0)
-            for (const Value& value : dress()) value.bringBack(*kept, *kept->deleteMediaObj);
+            dress().bringBack(*kept, *kept->deleteMediaObj);
 }
 
 // One transition came, went, was exchanged, or takes another time; or all of them did.
@@ -148,9 +148,9 @@ void noteFollowers(Record& record, const Film& film) {
     record.ownLookArray = film.findOwnLooks();
     if (!dressesClips(film)) return;
     for (const Clip& clip : film.videoArray) {
-        Record& kept = *record.dressedClipArray.emplace_back(std::make_shared<Record>());
+        Record& kept = addTo(record.dressedClipArray);
         kept.deleteMediaObj = clip;
-        for (const Value& value : dress()) value.note(kept, *clip);
+        dress().note(kept, *clip);
     }
 }
 
