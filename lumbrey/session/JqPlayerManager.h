@@ -381,8 +381,6 @@ private:
     std::shared_ptr<JqPlayerManagerVideoMattingDelegate> listenerOf(
         const std::shared_ptr<UxJobRunner>& encoding) const;
 
-    static std::string newPicturePath(const std::string& folder);
-
     std::shared_ptr<UxTimelineContext> playContext_;
     lumbrey::Stage stage_;
 

@@ -1,6 +1,5 @@
-// One item becomes two; and photos of one colour, which fill the film up.
+// One item becomes two.
 #include <algorithm>
-#include <chrono>
 
 #include "lumbrey/clip/Handles.h"
 #include "lumbrey/records/Times.h"
@@ -91,41 +90,4 @@ JqFilm::Clip JqPlayerManager::copyClipWith(const Clip& clip) {
     const Clip second = clip->copy();
     insertClip(second, trackIndex(clip) + 1);
     return second;
-}
-
-void JqPlayerManager::addEmptyClipWithColor(Color color, double duration,
-                                            const std::string& folder) {
-    const Size size = canvasSize();
-    const Clip clip = JqPlayerClip::create();
-    clip->setClipFilePath(createImgWithColor(color, {0, 0, size.width, size.height}, folder));
-    clip->setMinDuration(duration);
-    clip->isEmptyClip = true;
-    insertClipAtLast(clip);
-}
-
-platform::Image JqPlayerManager::imageWithColor(Color color, Rect rect) {
-    platform::Image image{std::max(int(rect.width), 1), std::max(int(rect.height), 1), {}};
-    const auto byte = [](double value) { return uint8_t(std::clamp(value, 0.0, 1.0) * 255 + 0.5); };
-    const uint8_t pixel[4] = {byte(color.x * color.w), byte(color.y * color.w),
-                              byte(color.z * color.w), byte(color.w)};
-    image.rgba.reserve(size_t(image.width) * image.height * 4);
-    for (int i = 0; i < image.width * image.height; ++i)
-        image.rgba.insert(image.rgba.end(), pixel, pixel + 4);
-    return image;
-}
-
-std::string JqPlayerManager::createImgWithColor(Color color, Rect rect, const std::string& folder) {
-    if (folder.empty()) return {};
-    const std::string path = newPicturePath(folder);
-    return platform::writeJpeg(path, imageWithColor(color, rect)) ? path : "";
-}
-
-// Pictures are named after the time they are made at, in milliseconds.
-std::string JqPlayerManager::newPicturePath(const std::string& folder) {
-    using namespace std::chrono;
-    int64_t now = duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
-    std::string path;
-    do path = folder + "/" + std::to_string(now++) + ".png";
-    while (JqPlayerClip::fileExists(path));
-    return path;
 }

@@ -1,4 +1,6 @@
 // What themes and effects are read from, and the pictures that are made for them.
+#include <algorithm>
+#include <chrono>
 #include <filesystem>
 
 #include "kestrom/app/UxVideoFxMerger.h"
@@ -16,6 +18,16 @@ namespace {
 std::string firstLanguage() {
     const auto& languages = platform::Device::current().languages;
     return languages.empty() ? "" : languages.front();
+}
+
+// Pictures are named after the time they are made at, in milliseconds.
+std::string newPicturePath(const std::string& folder) {
+    using namespace std::chrono;
+    int64_t now = duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
+    std::string path;
+    do path = folder + "/" + std::to_string(now++) + ".png";
+    while (JqPlayerClip::fileExists(path));
+    return path;
 }
 
 }  // namespace
@@ -51,6 +63,23 @@ std::string JqPlayerManager::overlayImgDir() {
     std::error_code error;
     fs::create_directories(folder, error);
     return fs::is_directory(folder, error) ? folder : "";
+}
+
+platform::Image JqPlayerManager::imageWithColor(Color color, Rect rect) {
+    platform::Image image{std::max(int(rect.width), 1), std::max(int(rect.height), 1), {}};
+    const auto byte = [](double value) { return uint8_t(std::clamp(value, 0.0, 1.0) * 255 + 0.5); };
+    const uint8_t pixel[4] = {byte(color.x * color.w), byte(color.y * color.w),
+                              byte(color.z * color.w), byte(color.w)};
+    image.rgba.reserve(size_t(image.width) * image.height * 4);
+    for (int i = 0; i < image.width * image.height; ++i)
+        image.rgba.insert(image.rgba.end(), pixel, pixel + 4);
+    return image;
+}
+
+std::string JqPlayerManager::createImgWithColor(Color color, Rect rect, const std::string& folder) {
+    if (folder.empty()) return {};
+    const std::string path = newPicturePath(folder);
+    return platform::writeJpeg(path, imageWithColor(color, rect)) ? path : "";
 }
 
 // Large, for a text that may fill the film.

@@ -76,6 +76,16 @@ void JqPlayerManager::insertClipAtLast(const Clip& clip) {
     insertClip(clip, -1);
 }
 
+void JqPlayerManager::addEmptyClipWithColor(Color color, double duration,
+                                            const std::string& folder) {
+    const Size size = canvasSize();
+    const Clip clip = JqPlayerClip::create();
+    clip->setClipFilePath(createImgWithColor(color, {0, 0, size.width, size.height}, folder));
+    clip->setMinDuration(duration);
+    clip->isEmptyClip = true;
+    insertClipAtLast(clip);
+}
+
 void JqPlayerManager::replaceClip(const Clip& old, const Clip& clip) {
     if (clip == old) return;
     insertClip(clip, trackIndex(old));
