@@ -336,7 +336,8 @@ TEST(Reading, TakesALongLastPictureForWhole) {
 // Readers of such files tell the length of what is left, or a wrong one. A recording whose header
 // was never finished may end anywhere.
 TEST(Reading, TellsDownloadsThatBrokeOffFromRecordings) {
-    const std::string film = "-f lavfi -i testsrc2=s=160x96:d=20 -f lavfi -i sine=d=20 ";
+    const std::string film =
+        "-f lavfi -i testsrc2=s=160x96:d=20 -f lavfi -i sine=d=20 -qmin 1 -b:v 1M ";
     const struct {
         std::string whole;
         bool recorded = false;
@@ -345,21 +346,23 @@ TEST(Reading, TellsDownloadsThatBrokeOffFromRecordings) {
         {makeMedia("download.wav", "-f lavfi -i sine=d=20")},
         {makeMedia("download.avi", film)},
         {makeMedia("download.wmv", film + "-c:v wmv2 -c:a wmav2")},
+        {makeMedia("download.mkv", film)},
+        {makeMedia("download.mp4", film + "-movflags faststart")},
         {makeMedia("recorded.wav", "-f lavfi -i sine=d=20 -seekable 0"), true},
         {makeMedia("recorded.avi", film + "-seekable 0"), true},
         {makeMedia("recorded.wmv", film + "-c:v wmv2 -c:a wmav2 -seekable 0"), true},
     };
     for (const auto& each : cases) {
         const std::string content = contentOf(each.whole);
-        const std::string torn =
-            writeFile(temporaryFile("torn" + each.whole.substr(each.whole.size() - 4)),
-                      content.substr(0, content.size() * 4 / 5));
-        for (const std::string& path : {each.whole, torn}) {
-            SCOPED_TRACE(each.whole + " " + path);
+        for (const int percent : {80, 97, 100}) {
+            SCOPED_TRACE(std::to_string(percent) + " % of " + each.whole);
+            const std::string path =
+                writeFile(temporaryFile("torn" + each.whole.substr(each.whole.size() - 4)),
+                          content.substr(0, content.size() * percent / 100));
             const auto demuxer = AVDemuxer::createDemuxer(path);
             ASSERT_EQ(demuxer->prepare(kDemuxBoth), 0);
             EXPECT_LT(demuxer->duration(), 21000000);
-            EXPECT_EQ(demuxer->findBreak() < 0, path == each.whole || each.recorded);
+            EXPECT_EQ(demuxer->findBreak() < 0, percent == 100 || each.recorded);
         }
     }
 }

@@ -51,7 +51,7 @@ public:
     // The next packet of one stream; false at its end, on an error, or when it isn't selected.
     virtual bool read(AVPacket* packet, bool audio) = 0;
     // After the end of a stream: the time at which the whole file breaks off, though its header
-    // promises more than a second beyond, or -1. Reading goes on with a seek.
+    // promises more, or -1. Reading goes on with a seek.
     virtual int64_t findBreak() { return -1; }
     // After this the file may be prepared again.
     virtual void close() = 0;

@@ -22,6 +22,13 @@ using Times = ContainerHabits::Times;
 // picture than this, the film begins with its first picture.
 constexpr int64_t kPaddingUs = 50000;
 
+constexpr int64_t kUnnoticedLoss = 100000;
+
+// Headers promise a little too much. But where a file's end is missing, that is what it has lost.
+int64_t usualSurplus(int64_t promised) {
+    return std::clamp<int64_t>(promised / 4, kUnnoticedLoss, AV_TIME_BASE);
+}
+
 // A song that was cut from a longer one ends with such a packet, though its header may still tell
 // of the longer one. A download that broke off ends anywhere.
 bool isWholeFlac(const AVPacket& packet, const AVStream& stream) {
@@ -360,12 +367,11 @@ int64_t AVStreamDemuxer::findBreak() {
     const AVRational rate = video_ ? video_->avg_frame_rate : AVRational{};
     const int64_t frame = rate.num > 0 ? av_rescale(AV_TIME_BASE, rate.den, rate.num) : 0;
     const int64_t lost = habits_.forgetsLostEnd ? findLostLength(sourcePath_, part_) : 0;
-    const int64_t length = std::max(duration_, lost);
-    // Headers promise a little too much.
-    const int64_t tolerated = std::clamp<int64_t>(length / 4, AV_TIME_BASE / 10, AV_TIME_BASE);
-    const int64_t expected = length - tolerated - frame;
-    if (!context_ || reached_ >= expected || lacksOnlyFragment()) return -1;
-    if (failed_) return reached_;
+    const int64_t promised = std::max(duration_, lost) - frame;
+    if (!context_ || reached_ >= promised - kUnnoticedLoss || lacksOnlyFragment()) return -1;
+    const bool isLittle = reached_ >= promised - usualSurplus(promised);
+    if (isLittle && isWholeFile(sourcePath_, part_).value_or(true)) return -1;
+    if (failed_ && !isLittle) return reached_;
     if (habits_.times == Times::kOfSome) return -1;  // its length is that of its last packets
 
     for (unsigned i = 0; i < context_->nb_streams; ++i)
@@ -373,14 +379,16 @@ int64_t AVStreamDemuxer::findBreak() {
     flush();
     // Where nothing was read yet, a gap may be no more than a torn end.
     const int64_t end = reached_;
-    const int64_t at = end > 0 && isLostBehind(end) ? end : reachesEnd(expected) ? -1 : reached_;
+    const bool isGap = end > 0 && !isLittle && isLostBehind(end);
+    const int64_t at = isGap ? end : reachesEnd(promised) ? -1 : reached_;
     changeDemuxMode();
     return at;
 }
 
 // Whether all that the film's length promises is there.
-bool AVStreamDemuxer::reachesEnd(int64_t expected) {
+bool AVStreamDemuxer::reachesEnd(int64_t promised) {
     if (habits_.times == Times::kOfPictures) return true;  // its length is that of its last packets
+    const int64_t expected = promised - kUnnoticedLoss;
     // One stream may be shorter than the others: do those reach the end?
     constexpr int64_t kStep = 500000;
     bool found = false;  // some containers lead to no place behind the last picture
@@ -401,8 +409,9 @@ bool AVStreamDemuxer::reachesEnd(int64_t expected) {
     // The last picture may stand for a while.
     constexpr int64_t kLongestStand = 3600 * int64_t{AV_TIME_BASE};  // some headers are wrong
     const std::optional<bool> whole = isWholeFile(sourcePath_, part_);
+    if (whole) return *whole && reached_ >= promised - kLongestStand;
     const int64_t usual = habits_.times == Times::kOfAll ? longestStep_ : 0;
-    return reached_ >= expected - (!whole ? usual : *whole ? kLongestStand : 0);
+    return reached_ >= promised - usualSurplus(promised) - usual;
 }
 
 // Whether the file goes on there with a gap, which its reader marks on whatever comes next.

@@ -44,7 +44,7 @@ private:
     bool reachWholePicture(int64_t us);
     bool readFile(AVPacket* packet, bool audio);
     bool isLostBehind(int64_t end);
-    bool reachesEnd(int64_t expected);
+    bool reachesEnd(int64_t promised);
     bool lacksOnlyFragment() const;
     // In us from the start; AV_NOPTS_VALUE stays what it is.
     int64_t fileTime(int64_t time, const AVStream* stream) const;

@@ -212,10 +212,10 @@ Box skipWavChunk(AVIOContext* io, int64_t& place) {
     return type != 0 ? Box::kWhole : Box::kNone;
 }
 
-// Goes into those that hold the packets.
+// Goes into the one that holds all others.
 Box skipMatroskaElement(AVIOContext* io, int64_t& place) {
-    constexpr uint32_t kSegment = 0x18538067, kCluster = 0x1F43B675;
-    constexpr uint32_t kShort[] = {0xEC, 0xBF, 0xE7, 0xA3, 0xA0, 0xAB, 0xA7};
+    constexpr uint32_t kSegment = 0x18538067;
+    constexpr uint32_t kShort[] = {0xEC, 0xBF};
     uint32_t id = avio_r8(io);
     if (id >> 4 == 1)
         id = id << 24 | avio_rb24(io);
@@ -224,7 +224,7 @@ Box skipMatroskaElement(AVIOContext* io, int64_t& place) {
     const int first = avio_r8(io), more = std::countl_zero(uint8_t(first));
     int64_t size = first & (0x7F >> more);
     for (int i = 0; i < more; ++i) size = size << 8 | avio_r8(io);
-    place = avio_tell(io) + (id == kSegment || id == kCluster ? 0 : size);
+    place = avio_tell(io) + (id == kSegment ? 0 : size);
     if (first == 0) return Box::kNone;
     return size == (int64_t{1} << 7 * (more + 1)) - 1 ? Box::kOpen : Box::kWhole;
 }
