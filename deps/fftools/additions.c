@@ -198,6 +198,24 @@ static int64_t find_stream_end(const InputStream *ist)
     return AV_NOPTS_VALUE;
 }
 
+/* Where a file tells only when to decode, its first picture is meant for the time of the first
+ * decoding. The readers take that for the time at which the next one is decoded. */
+static void adjust_decoding_times(const InputStream *ist, AVPacket *pkt)
+{
+    const char *reader = input_files[ist->file_index]->ctx->iformat->name;
+    const AVStream *st = ist->st;
+    int64_t lead;
+
+    if (!is_cmd_job() || st->codecpar->codec_type != AVMEDIA_TYPE_VIDEO ||
+        st->avg_frame_rate.num <= 0 || (strcmp(reader, "avi") && strcmp(reader, "mpegvideo")))
+        return;
+    lead = av_rescale_q(st->codecpar->video_delay, av_inv_q(st->avg_frame_rate), st->time_base);
+    if (pkt->dts != AV_NOPTS_VALUE)
+        pkt->dts -= lead;
+    if (pkt->pts != AV_NOPTS_VALUE)
+        pkt->pts -= lead;
+}
+
 /* The reader of movies, whose index is complete, doesn't know how long the last picture stands. */
 static int64_t find_packet_duration(const InputStream *ist, const AVPacket *pkt)
 {

@@ -1003,6 +1003,9 @@ TEST(Cutting, BeginsWithThePictureThatIsShownThere) {
         {makeMedia("jump_hevc.ts", bars + "-c:v libx265 -x265-params log-level=none -c:a mp2"), 90,
          90, 50},
         {makeMedia("jump.mpg", bars + "-c:v mpeg2video"), 39, 39, 50},
+        {makeMedia("jump.avi", bars + "-c:v mpeg4"), 39, 39, 50},
+        {makeMedia("jump.m1v", bars + "-c:v mpeg1video"), 39, 39, 50},
+        {makeMedia("jump.m1v", bars + "-c:v mpeg1video"), 0, 0, 50},
         {makeMedia("jump.webm", bars + "-c:v libvpx -deadline realtime"), 39, 39, 50},
         {makeMedia("stands.mp4", bars + stands + "-c:v libx264"), 125, 0, 26},
         {makeMedia("stands.mkv", bars + stands + "-c:v libx264"), 125, 0, 26},
@@ -1020,7 +1023,7 @@ TEST(Cutting, BeginsWithThePictureThatIsShownThere) {
             EXPECT_EQ(numbered_video::readNumber(*pictures[0]), each.first);
             EXPECT_NEAR(double(pictures[0]->pts), 0, 1000);
             if (each.pictures > 2) {
-                const int second = each.first > 0 ? each.first + 1 : 150;
+                const int second = each.first == each.start ? each.first + 1 : 150;
                 EXPECT_EQ(numbered_video::readNumber(*pictures[1]), second);
             }
         };

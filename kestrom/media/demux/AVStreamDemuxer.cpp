@@ -473,6 +473,10 @@ void AVStreamDemuxer::adjustPacketTs(AVPacket* packet, const AVStream* stream) {
     if (reordered && !probed_ && habits_.times == Times::kOfShowing &&
         packet->pts != AV_NOPTS_VALUE)
         packet->dts = AV_NOPTS_VALUE;
+    // Only on its way does their reader learn that pictures are shown in another order.
+    const bool onlyDecoding = reordered && habits_.times == Times::kOfDecoding;
+    if (onlyDecoding && reordering_ > 0 && packet->dts != AV_NOPTS_VALUE)
+        packet->pts = AV_NOPTS_VALUE;
     if (packet->dts == AV_NOPTS_VALUE)
         packet->dts = reordered
                           ? std::min(packet->pts - kLongestReordering, findEarliest(packet->pts))
@@ -482,8 +486,7 @@ void AVStreamDemuxer::adjustPacketTs(AVPacket* packet, const AVStream* stream) {
         if (reordered) packet->flags |= kPacketPtsGuessed;
     }
     // Where only decoding has times, the first picture is meant for that of the first decoding.
-    if (reordered && habits_.times == Times::kOfDecoding)
-        packet->pts -= reordering_, packet->dts -= reordering_;
+    if (onlyDecoding) packet->pts -= reordering_, packet->dts -= reordering_;
     reached_ = std::max(reached_, packet->pts + packet->duration);
     if (!reordered) return;
     if (lastShown_ != AV_NOPTS_VALUE)
