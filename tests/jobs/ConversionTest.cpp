@@ -312,7 +312,8 @@ TEST(Conversion, KeepsToTheAskedRate) {
         makeMedia("ntsc.mp4", "-i " + fast + " -vf setpts=N*1001/30000/TB -r 30000/1001");
     // A screen that stands still for a third of a second, and a phone whose rhythm is unsteady.
     const std::string screen =
-        makeMedia("screen.mp4", "-i " + fast + " -vf \"select=gt(n\\,19)+not(n)\" -vsync vfr");
+        makeMedia("screen.mp4", "-f lavfi -i sine=d=1 -i " + fast +
+                                    " -vf \"select=gt(n\\,19)+not(n)\" -vsync vfr");
     const std::string phone =
         makeMedia("phone.mp4", "-i " + fast +
                                    " -vf \"setpts=PTS*2+0.006/TB*sin(N*7)\" -vsync vfr "

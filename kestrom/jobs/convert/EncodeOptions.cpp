@@ -104,6 +104,10 @@ void addVideoEncCmdTable(CmdTable& table, const MediaInfo& source, VideoFormatID
     for (const auto& [name, value] : getEncoderOptions(format))
         table.addPairOption("-" + name, value);
     if (carriesRotation(format)) table.addOriention(orientation);
+    // Its sound begins with the encoder's padding. For that, all pictures but the first would be
+    // moved, though none needs room for others that are decoded before it.
+    if (get_videoconverter_muxer_name(format) == "avi" && setting.maxbframes == 0)
+        table.addPairOption("-avoid_negative_ts", "disabled");
 }
 
 void addClockCmdTable(CmdTable& table, VideoFormatID format) {

@@ -120,6 +120,13 @@ bool AVStreamMuxer::start() {
     AVDictionary* options = nullptr;
     if (container == "mp4" || container == "mov")
         av_dict_set(&options, "movflags", "write_colr", AV_DICT_APPEND);
+    // Its sound begins with the encoder's padding. For that, all pictures but the first would be
+    // moved, though none needs room for others that are decoded before it.
+    const auto isReordered = [](const OutputStream& each) {
+        return each.stream->codecpar->video_delay > 0;
+    };
+    if (container == "avi" && std::ranges::none_of(streams_, isReordered))
+        context_->avoid_negative_ts = 0;
     int status = 0;
     if (!(context_->oformat->flags & AVFMT_NOFILE)) {
         // A name with a colon isn't an address.
