@@ -20,14 +20,16 @@ std::string listed(const std::string& path, const platform::FilePart& part) {
 // How much earlier than the start the tool must begin to read a film, us. In programme and
 // transport streams it would come to any picture, and not to one that can be decoded by itself; in
 // movies to the last key frame, which in recorded live streams only begins to renew the picture.
-int64_t findSeekLead(const std::string& path, int64_t start, const MediaInfo& info) {
+// The sound of an MP3 needs what was before it.
+int64_t findSeekLead(const std::string& path, int64_t start, const MediaInfo& info, bool copies) {
     constexpr int64_t kMs = 1000;  // the tool is told whole milliseconds
-    if (start <= 0 || !mediaInfo_VideoValid(info)) return 0;
+    if (start <= 0) return 0;
     int64_t from = start;
-    if (info.containerName.starts_with("mpeg"))
+    if (!copies && mediaInfo_ACodecIsMp3(info)) from -= kToolSoundLeadUs;
+    if (mediaInfo_VideoValid(info) && info.containerName.starts_with("mpeg"))
         from = std::min(JobInput(path).findDecodingStart(start), start - kToolSoundLeadUs);
     else if (info.containerName.starts_with("mov") && info.videoCodecId == AV_CODEC_ID_H264)
-        from = JobInput(path).findRenewal(start);
+        from = std::min(from, JobInput(path).findRenewal(start));
     return (start / kMs - std::max<int64_t>(from, 0) / kMs) * kMs;
 }
 
@@ -38,13 +40,14 @@ void CmdTable::addPairOption(const std::string& name, const std::string& value) 
     addSingleOption(value);
 }
 
-void CmdTable::addInputOption(JobInput& input, bool trimAfterInput, bool trustSeek) {
+void CmdTable::addInputOption(JobInput& input, bool trimAfterInput, bool trustSeek, bool copies) {
     input.checkInput();
-    addInputOption(input.path, input.trim, input.info, trimAfterInput, trustSeek);
+    addInputOption(input.path, input.trim, input.info, trimAfterInput, trustSeek, copies);
 }
 
 void CmdTable::addInputOption(const std::string& path, const AVTimeRange& trim,
-                              const MediaInfo& info, bool trimAfterInput, bool trustSeek) {
+                              const MediaInfo& info, bool trimAfterInput, bool trustSeek,
+                              bool copies) {
     const auto start = [&] {
         if (trim.getStartUs() > 0) addPairOption("-ss", TimeFormatConvert(trim.getStartUs()));
     };
@@ -52,7 +55,7 @@ void CmdTable::addInputOption(const std::string& path, const AVTimeRange& trim,
         if (trim.getEndUs() < info.duration) addOutDur(trim.getDuration());
     };
     const bool seek = !trimAfterInput || trustSeek || mediaInfo_SeekIsValid(info);
-    const int64_t lead = seek ? findSeekLead(path, trim.getStartUs(), info) : 0;
+    const int64_t lead = seek ? findSeekLead(path, trim.getStartUs(), info, copies) : 0;
     if (lead > 0) {
         // Reads from there on, and drops what is shown before the start.
         addPairOption("-ss", TimeFormatConvert(trim.getStartUs() - lead));

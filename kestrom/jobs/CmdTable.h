@@ -18,10 +18,10 @@ public:
     void addPairOption(const std::string& name, const std::string& value);
 
     // The input and its trim. A container that seeks by guessing is read from its beginning, unless
-    // the guess is trusted.
-    void addInputOption(JobInput& input, bool trimAfterInput, bool trustSeek);
+    // the guess is trusted. Where nothing is copied, reading may begin earlier than the trim.
+    void addInputOption(JobInput& input, bool trimAfterInput, bool trustSeek, bool copies = true);
     void addInputOption(const std::string& path, const AVTimeRange& trim, const MediaInfo& info,
-                        bool trimAfterInput, bool trustSeek);
+                        bool trimAfterInput, bool trustSeek, bool copies = true);
 
     // Files that are read as one. Their paths have no line breaks.
     void addConcatOption(const std::vector<std::string>& paths);

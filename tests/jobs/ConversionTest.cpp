@@ -875,6 +875,15 @@ TEST(Conversion, ChangesSpeedVoiceAndMotion) {
     EXPECT_NEAR(double(watched::sound(high->outFile).size()), 3 * 44100, 4000);
     EXPECT_NEAR(watched::tone(watched::sound(high->outFile), 1.5, 880), 0.125, 0.02);
 
+    // The first packets behind a jump need those before them.
+    const std::string rain = makeMedia(
+        "rain.mp3", "-f lavfi -i \"aevalsrc='0.4*sin(2764*t)+0.1*random(0)':d=6\" -b:a 32k");
+    const auto slow = describe<ToneCvtDesc>({rain}, temporaryFile("slow.wav"));
+    slow->inputs[0].trim.setRange(3'030'000, 5'000'000);
+    slow->tempo = 0.8;
+    ASSERT_EQ(run<AudioToneConvertFFmpegRunner>(slow), "complete");
+    EXPECT_NEAR(watched::tone(watched::sound(slow->outFile), 0.05, 440), 0.4, 0.1);
+
     const auto gif = describe<CompressDesc>({fixture("rotated.mp4")}, temporaryFile("moving.gif"));
     ASSERT_EQ(run<GifGenerateFFmpegRunner>(gif), "complete");
     const auto pictures = MediaFile(gif->outFile).decode(AVMEDIA_TYPE_VIDEO);

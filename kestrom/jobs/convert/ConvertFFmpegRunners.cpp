@@ -22,7 +22,7 @@ double jobSpeed(double speed) {
 void begin(CmdTable& table, JobInput& input, bool changesSpeed = false) {
     table.addSingleOption("ffmpeg");
     if (mediaInfo_VideoValid(input.info)) table.addSingleOption("-noautorotate");
-    table.addInputOption(input, !changesSpeed, changesSpeed);
+    table.addInputOption(input, !changesSpeed, changesSpeed, false);
 }
 
 void addAudio(CmdTable& table, const MediaInfo& source, AudioFmtID format, AudioEncSetting setting,
