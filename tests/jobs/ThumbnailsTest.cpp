@@ -89,6 +89,7 @@ TEST(Thumbnails, ShowTheSecondAskedForAndComeBackFromTheCache) {
         thumbnail_films::make("one_key.mp4", x264 + "-g 1000 -sc_threshold 0"),
         thumbnail_films::make("odd.webm", "-c:v libvpx -g 25 -deadline realtime -cpu-used 8",
                               "95x173"),
+        thumbnail_films::make("film.ogg", "-c:v libvpx -g 25 -deadline realtime -cpu-used 8"),
         thumbnail_films::make("deep.mp4",
                               "-c:v libx264 -preset ultrafast -g 25 -pix_fmt yuv420p10le"),
         joinMedia("joined.ts", {thumbnail_films::make("first.ts", x264 + "-t 3"),

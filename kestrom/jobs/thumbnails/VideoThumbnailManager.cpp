@@ -71,7 +71,8 @@ std::shared_ptr<ThumbReader> VideoThumbnailManager::getThumbReader(const std::st
         place->reader = reader;
         return reader;
     };
-    const SourceType type = checkSourceType(path, kSourceNone);
+    SourceType type = checkSourceType(path, kSourceNone);
+    if (type == kSourceAudio) type = parseFileType(path);  // its ending rules no film out
     if (isImageSourceType(type)) return hold(new ImageThumbReader(imageThread_, path, size));
     ThumbReader* const made = isStickerSourceType(type)
                                   ? createStickerReader(path, type, cacheDir, rate, size, cachePath)
