@@ -132,7 +132,8 @@ void JqPlayerClip::resetReverseManagerStatus() {
 }
 
 double JqPlayerClip::mediaDuration() const {
-    return clipUUID() != 0 ? sourceDuration() : overlayVideoDuration;
+    const double played = sourceDuration();
+    return played > 0 ? played : overlayVideoDuration;
 }
 
 void JqPlayerClip::restoreReverseVideoClip() {
