@@ -145,27 +145,15 @@ void JqPlayerClip::syncData() {
             setMediaCurveSpeedArray(curve.points);  // set before the item had its trims
     }
     for (const auto& parameter : paramAdjustArray) fxAdjustParamWithParamModel(*parameter);
-    apply({"audioSwtich", "audioLoop"});  // with the volume, which may be a parameter
     applyFades();
 
     sticker().setVideoCanvasHeightRatio(1);
     if (isPictureInPicture()) orNone(normEffect).setVideoCanvasHeightRatio(1);
     applySize();
-    apply({"clipPositionToZero", "clipRotate", "clipAlpha", "clipFlipType", "inClipRect",
-           "inClipRotate"});
-    apply({"overlayBlendType", "overlayMaskType", "overlayMaskShowType", "overlayMaskCenter",
-           "overlayMaskRectSize", "overlayMaskGradient", "overlayMaskRotation"});
+    for (const lumbrey::Field& field : shownFields()) field.copy(*this, *this);
     applyBackground();
-
-    applyColors();
     applyFilter();
     applyMatting();
-
-    apply({"clipText", "textFont", "textFontFilePath", "textFontSize", "textBold", "textItalic",
-           "textKern", "textAliginType", "textColor", "textGradientColors", "textStrokeColor",
-           "textStrokeWidth", "textShadow", "autoWarp", "motion_loop", "motion_speed",
-           "motion_director"});
-
     animateSticker();
     applyMovement();  // key frames animate all of the above
     isCopy = false;

@@ -511,6 +511,7 @@ private:
     bool isMediaSticker() const;  // stickers, drawings and watermarks with a file
 
     // Bring stored values to the engine.
+    static const lumbrey::Fields& shownFields();  // those for which their setters do
     void apply(std::initializer_list<const char*> properties);
     void applySize();
     void applyBackground();

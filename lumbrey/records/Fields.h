@@ -84,5 +84,9 @@ class Fields : public std::vector<Field> {
 public:
     using std::vector<Field>::vector;
 };
+inline Fields operator+(Fields first, const Fields& second) {
+    first.insert(first.end(), second.begin(), second.end());
+    return first;
+}
 
 }  // namespace lumbrey
