@@ -167,9 +167,31 @@ JqFilm::Clips JqFilm::findOwnLooks() const {
     return clips;
 }
 
-const lumbrey::Fields& JqFilm::fields() const {
-    using M = JqFilm;
+using M = JqFilm;
+
+const lumbrey::Fields& JqFilm::settings() {
     static const lumbrey::Fields fields{
+        {"proportionType", &M::proportionType},
+        {"useBestModel", &M::useBestModel},
+        {"renderViewSize", &M::renderViewSize},
+        {"viewAspect", &M::viewAspect},
+        {"trackHeader", &M::trackHeader},
+        {"trackTail", &M::trackTail},
+        {"trackHeaderFlag", &M::trackHeaderFlag},
+        {"trackTailFlag", &M::trackTailFlag},
+        {"timelineType", &M::timelineType},
+        {"themeClipCutMode", &M::themeClipCutMode},
+        {"themeDraw", &M::themeDraw},
+        {"themeShift", &M::themeShift},
+        {"aiImageJson", &M::aiImageJson},
+        {"isAiITG", &M::isAiITG},
+        {"aiAutoWarpTextModelArray", &M::aiAutoWarpTextModelArray},
+    };
+    return fields;
+}
+
+const lumbrey::Fields& JqFilm::fields() const {
+    static const lumbrey::Fields others{
         {"stickerArray", &M::stickerArray},
         {"transitionArray", &M::transitionArray},
         {"subTitleArray", &M::subTitleArray},
@@ -188,11 +210,7 @@ const lumbrey::Fields& JqFilm::fields() const {
         {"themeReplacedArray", &M::themeReplacedArray},
         {"exportSettings", &M::exportSettings},
         {"themeFullPath", &M::themeFullPath},
-        {"proportionType", &M::proportionType},
-        {"useBestModel", &M::useBestModel},
         {"recordingAudioSwtich", &M::recordingAudioSwtich},
-        {"renderViewSize", &M::renderViewSize},
-        {"viewAspect", &M::viewAspect},
         {"videoArray", &M::videoArray},
         {"musicArray", &M::musicArray},
         {"dubArray", &M::dubArray},
@@ -200,24 +218,14 @@ const lumbrey::Fields& JqFilm::fields() const {
         {"themePath", &M::themePath},
         {"themeModel", &M::themeModel},
         {"themeEngineType", &M::themeEngineType},
-        {"trackHeader", &M::trackHeader},
-        {"trackTail", &M::trackTail},
-        {"trackHeaderFlag", &M::trackHeaderFlag},
-        {"trackTailFlag", &M::trackTailFlag},
         {"themeHeaderApplied", &M::themeHeaderApplied},
         {"themeTailApplied", &M::themeTailApplied},
         {"headEffect", &M::headEffect},
         {"tailEffect", &M::tailEffect},
         {"globalEffect", &M::globalEffect},
-        {"timelineType", &M::timelineType},
-        {"themeClipCutMode", &M::themeClipCutMode},
-        {"themeDraw", &M::themeDraw},
-        {"themeShift", &M::themeShift},
         {"ownLookArray", &M::findOwnLooks, &M::ownLookArray},
-        {"aiImageJson", &M::aiImageJson},
-        {"isAiITG", &M::isAiITG},
-        {"aiAutoWarpTextModelArray", &M::aiAutoWarpTextModelArray},
         {"filmSize", &M::filmSize},
     };
+    static const lumbrey::Fields fields = settings() + others;
     return fields;
 }

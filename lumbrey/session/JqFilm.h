@@ -107,6 +107,8 @@ struct LUMBREY_API JqFilm : JqBaseModel {
     const lumbrey::Fields& fields() const override;
 
 protected:
+    // Those fields that a film has again when it gets their values. The others take more.
+    static const lumbrey::Fields& settings();
     // Where an item of this kind is kept; null for unknown kinds and for what belongs to a clip.
     Clips* listOf(const JqPlayerClip& clip);
 };

@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "lumbrey/clip/Handles.h"
+#include "lumbrey/records/Fields.h"
 #include "lumbrey/session/ThemeBuilder.h"
 #include "lumbrey/utils/TextFile.h"
 #include "platform/FileReplacement.h"
@@ -94,13 +95,7 @@ std::shared_ptr<JqPlayerManager> JqPlayerManager::restore(const JqFilm& record) 
     const auto session = create();
     JqPlayerManager& film = *session;
     film.creatByDraft = true;
-    film.proportionType = record.proportionType;
-    film.useBestModel = record.useBestModel;
-    film.renderViewSize = record.renderViewSize;
-    film.viewAspect = record.viewAspect;
-    film.aiImageJson = record.aiImageJson;
-    film.isAiITG = record.isAiITG;
-    film.aiAutoWarpTextModelArray = record.aiAutoWarpTextModelArray;
+    for (const Field& field : settings()) field.copy(record, film);
 
     // The shape comes first: packages have a scene for each, and sizes are shares of it.
     const Size size = record.filmSize.width > 0 ? record.filmSize : record.renderViewSize;
@@ -123,14 +118,6 @@ std::shared_ptr<JqPlayerManager> JqPlayerManager::restore(const JqFilm& record) 
 }
 
 void JqPlayerManager::restoreTheme(const JqFilm& record) {
-    trackHeader = record.trackHeader;
-    trackTail = record.trackTail;
-    trackHeaderFlag = record.trackHeaderFlag;
-    trackTailFlag = record.trackTailFlag;
-    timelineType = record.timelineType;
-    themeClipCutMode = record.themeClipCutMode;
-    themeDraw = record.themeDraw;
-    themeShift = record.themeShift;
     themeReplacedArray = record.themeReplacedArray;
     for (const Clip& item : themeReplacedArray) {
         const int index = item->clipTransitionIndex - countHeaders(record);
