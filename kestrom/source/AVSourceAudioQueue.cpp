@@ -13,6 +13,14 @@ int64_t positionAt(int64_t us, int rate) {
     return av_rescale(us, rate, AV_TIME_BASE);
 }
 
+// Counted from where the timeline's period began, where samples are counted, too: so the halves of
+// a cut clip agree on the place of each sample.
+int64_t positionOf(const PlayPoint& point, int rate) {
+    const int64_t counted = point.samplePos + positionAt(point.period.start, rate);
+    const int64_t rounded = positionAt(point.getPtsUs(), rate);
+    return std::abs(counted - rounded) <= 1 ? counted : rounded;
+}
+
 int64_t endOf(const AVFramePtr& frame) {
     return frame->pts + frame->nb_samples;
 }
@@ -71,7 +79,7 @@ bool AVSourceAudioQueue::updateAudioTarget(const PlayPoint& sourcePoint,
 
     // Times are whole microseconds: chunk after chunk they may be a sample off.
     constexpr int kRoundingError = 2;
-    const int64_t wanted = positionAt(sourcePoint.getPtsUs(), target.getFormat().sampleRate);
+    const int64_t wanted = positionOf(sourcePoint, target.getFormat().sampleRate);
     if (std::abs(wanted - next_) > kRoundingError) next_ = wanted;
     mostAhead_ = std::max<int64_t>(mostAhead_, target.getSampleCount());
 

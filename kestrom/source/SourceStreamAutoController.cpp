@@ -41,7 +41,9 @@ MediaRenderStatus SourceStreamAutoController::checkStatus(Check check, bool onRe
         return MediaRenderStatus::kAvailable;
     }
     // Negative for a chunk of sound that begins before the clip.
-    if (sourcePoint) *sourcePoint = PlayPeriod2PlayPoint(sourcePeriod_, time - start);
+    if (sourcePoint)
+        *sourcePoint = {
+            {sourcePeriod_.serial, point.period.start - start}, point.samplePos, point.offset};
     return MediaRenderStatus::kRendered;
 }
 

@@ -123,13 +123,14 @@ TEST_F(TimelineSoundTest, AFilmOfSoundAloneIsAsLongAsItsSound) {
     EXPECT_EQ(timeline->getDuration(), 2500000);
 }
 
-// Each cut lies amid a tone, and nobody hears it.
+// Each cut lies amid a tone, and nobody hears it. One is nearly as far from the sample before it as
+// from the next.
 TEST_F(TimelineSoundTest, SplitsLeaveTheSoundWhole) {
     const auto track = timeline->insertAudioTrack(-1);
     const auto clip = track->insertClip(fixture("audio_only.m4a"), -1, 0, 2500000);
     mixFrom(0);
     const std::vector<float> whole = sound;
-    for (const int64_t cut : {1234567, 700001, 300123}) ASSERT_TRUE(track->splitClip(0, cut));
+    for (const int64_t cut : {1620510, 700001, 300123}) ASSERT_TRUE(track->splitClip(0, cut));
     mixFrom(0);
     ASSERT_EQ(sound.size(), whole.size());
     for (size_t i = kRate / 5; i < whole.size(); ++i) ASSERT_NEAR(sound[i], whole[i], 0.001) << i;
