@@ -100,7 +100,8 @@ Edits clipEdits() {
     return {
         {Type::BackgroundChange, change(background())},
         {Type::BackgroundApplyToAll, changeOfAll(background(), isClip, userClips)},
-        {Type::ClipExchange, ofMainTrack(change(media() + direction() + speed()))},
+        // Turning the clip round shows its old film, so the film comes after that.
+        {Type::ClipExchange, ofMainTrack(change(direction() + media() + speed()))},
         {Type::ClipScale, change(place() + keyFrames())},
         {Type::ClipPoint, change(place() + keyFrames())},
         {Type::ClipTrim, ofMainTrack(change(trims() + speed() + keyFrames()))},

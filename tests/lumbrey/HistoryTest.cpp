@@ -676,6 +676,27 @@ TEST(History, PutsTheTailsTextBackWithTheTail) {
     expectBackAndForth(f, start);
 }
 
+TEST(History, GivesAReversedClipItsNewFilmAgain) {
+    EditedFilm f;
+    const Clip item = f.film.videoArray[0];
+    std::vector<std::string> states{f.archive()};
+    f.reverse(Type::ClipReverse, item);
+    states.push_back(f.archive());
+    f.history.recordeEveryThingChangedWithType(Type::ClipExchange, item, f.film);
+    item->setClipFilePath(Session::media('b'));
+    item->reverseStatus = 0;
+    item->isReverseVideoType = false;
+    states.push_back(f.archive());
+    for (const int steps : {1, 0}) {
+        f.undo();
+        EXPECT_EQ(difference(states[steps], f.archive()), "");
+    }
+    for (const int steps : {1, 2}) {
+        f.redo();
+        EXPECT_EQ(difference(states[steps], f.archive()), "");
+    }
+}
+
 // The second half has to open the file anew.
 TEST(History, BringsBackACutOfAFileThatIsGone) {
     for (const int kind : {Kind::kVideo, Kind::kMusic}) {
