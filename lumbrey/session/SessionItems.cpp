@@ -164,24 +164,6 @@ void JqPlayerManager::updateSingleClipData(const std::shared_ptr<OrielVideoClip>
     clip->syncData();
 }
 
-bool JqPlayerManager::hasTransiontionAtClip(const Clip& clip, bool front) const {
-    return stage_.videoTrack->hasTransition(clip->videoClip(), front);
-}
-
-JqFilm::Clip JqPlayerManager::getTransitionClip(const Clip& clip) const {
-    const int64_t id = clip->clipUUID();
-    const auto found =
-        std::find_if(transitionArray.rbegin(), transitionArray.rend(),
-                     [&](const Clip& transition) { return id != 0 && transition->preUUID == id; });
-    return found == transitionArray.rend() ? nullptr : *found;
-}
-
-void JqPlayerManager::removeTransitionClip(const Clip& transition) {
-    const Clip removed = transition;
-    changeTransition([&] { Stage::disconnect(*removed); });
-    std::erase(transitionArray, removed);
-}
-
 void JqPlayerManager::updateFollowers() {
     for (const Clip& transition : transitionArray) {
         if (!isAlive(transition->transitionClip)) continue;

@@ -1,11 +1,11 @@
-// What the user lays over the film, and the transitions between its clips.
+// What the user lays over the film.
 #include <algorithm>
 #include <cstdlib>
 
 #include "kestrom/app/UxEffectManagers.h"
 #include "lumbrey/clip/Handles.h"
 #include "lumbrey/records/Times.h"
-#include "lumbrey/session/ThemeBuilder.h"
+#include "lumbrey/session/JqPlayerManager.h"
 
 using namespace lumbrey;
 using Kind = JqMediaType;
@@ -95,78 +95,4 @@ void JqPlayerManager::photoMoveMode(bool) {
     constexpr int kQueue = 6;
     if (const Clip clip = currentVideoClip())
         orNone(orNone(clip->videoClip()).getVideoEffectMgr()).addMoveZoomEffect(kQueue);
-}
-
-JqFilm::Clip JqPlayerManager::addTransition(const std::string& folder, int index) {
-    if (!getClipFromArray(index, mainTrackVideoArray())) return nullptr;
-    const Clip transition = JqPlayerClip::create();
-    transition->mediaType = Kind::kTransition;
-    transition->canvasSize = canvasSize();
-    transition->configJsonModelWithDir(folder);
-    initTransEngineWithClip(transition, index);
-    return transition;
-}
-
-void JqPlayerManager::changeTransition(const std::function<void()>& change) {
-    const Clips before = mainTrackVideoArray();
-    const Clip tail = !before.empty() && before.back()->mbCreateByTheme ? before.back() : nullptr;
-    Clips over;
-    constexpr double kRounding = 0.001;
-    if (tail)
-        for (const Clip& clip : themeHTTextArray)
-            if (clip->clipInTrackIn() > tail->clipInTrackIn() - kRounding) over.push_back(clip);
-    change();
-    updateFollowers();
-    for (const Clip& clip : over) {
-        clip->setClipInTrackIn(tail->clipInTrackIn());
-        clip->setClipInTrackOut(tail->clipInTrackOut());
-    }
-}
-
-void JqPlayerManager::initTransEngineWithClip(const Clip& item, int index,
-                                              const std::vector<EESlotSetting>& slots) {
-    for (const Clip& old : Clips(transitionArray))
-        if (old->clipTransitionIndex == index) removeTransitionClip(old);
-
-    const std::string& path = item->clipFilePath();
-    const JqMediaMdoel& design = orNone(item->themeModel);
-    const JqMediaMdoel& theme = orNone(themeModel);
-    const int64_t length = fromMilliseconds(design.duration);
-    changeTransition([&] {
-        item->transitionClip = stage_.videoTrack->addEngineTransition(item->themeEngineType, index);
-        UxEngineTransition& transition = orNone(item->transitionClip);
-        transition.setJsonDuration(length);
-        transition.setTransitionDuration(length);
-        if (item->themeEngineType == 1) {
-            transition.setEng1EffectDir(path);
-            return;
-        }
-        transition.setEng23VideoFxFile(path);
-        if (item->themeEngineType == 3) {
-            transition.setJsonPlayMode(1);
-            const std::string folder = path.substr(0, path.rfind('/'));
-            transition.setEng3Slots(slots.empty() ? ThemeBuilder::readSlots(folder) : slots);
-            return;
-        }
-        const int end = theme.effectList.empty() ? 0 : theme.effectList.back()->end_time;
-        if (end > 0 && end != JqParserDataEffect::kFilmEnd)
-            transition.setJsonDuration(int64_t(end) * 1000);
-        if (design.start_time != 0) {
-            transition.setEng2JsonEffectRange(microseconds(design.start_time),
-                                              microseconds(design.end_time));
-            transition.setTransitionMode(theme.translationType);
-        }
-        const std::string animation = checkWebpFilePath(path);
-        if (JqPlayerClip::fileExists(animation)) transition.setEng2Webp(animation, true);
-    });
-    item->transitionDuration = seconds(length);
-    item->clipTransitionIndex = index;
-    item->preUUID = stage_.videoTrack->getClipByIndex(index)->getUUID();
-    transitionArray.push_back(item);
-}
-
-void JqPlayerManager::adjustTransitionDuration(double seconds, const Clip& transition) {
-    transition->transitionDuration = seconds;
-    changeTransition(
-        [&] { orNone(transition->transitionClip).setTransitionDuration(microseconds(seconds)); });
 }
