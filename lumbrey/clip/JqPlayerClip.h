@@ -323,6 +323,7 @@ public:
     double stickerAnimationMiddleDuration = 0;
     double stickerAnimationEndDuration = 0;
     int stickerAnimationType = 0;
+    void animateSticker();  // as these say
 
     // --- Colours and looks ---
 
@@ -409,7 +410,8 @@ public:
     static std::string transPathFix(const std::string& path);
     static bool fileExists(const std::string& path);
 
-    int themeEngineType = 0;  // 1 to 3
+    // The package's generation: 1 is a folder of effects, 2 a scene, 3 a scene with slots.
+    int themeEngineType = 0;
     std::shared_ptr<JqMediaMdoel> themeModel;
     std::shared_ptr<JqMediaMdoel> themeMusicModel;
     std::shared_ptr<JqFxEffectSubtitleParserData> subtitleData;
@@ -526,7 +528,6 @@ private:
     void addKeyFrame(const JqKeyFrameModel& frame);
     void animatePhoto();
     void movePhoto(UxVec3 from, double startScale, UxVec3 to, double endScale);
-    void animateSticker();
     void showTextColor();
     void showTextStrokeColor();
     void fadeTemplateText();

@@ -235,24 +235,15 @@ Values length() {
 }
 
 Values animation() {
-    return {{[](Record& record, const Item& item) {
-                 record.overlay_begin_animationId = item.stickerAnimationBeginID;
-                 record.overlay_middle_animationId = item.stickerAnimationMiddleID;
-                 record.overlay_end_animationId = item.stickerAnimationEndID;
-                 record.overlay_begin_duration = item.stickerAnimationBeginDuration;
-                 record.overlay_middle_loop = item.stickerAnimationMiddleDuration;
-                 record.overlay_end_duration = item.stickerAnimationEndDuration;
-             },
-             [](const Record& record, Item& item) {
-                 item.setStickerAnimationType(0, 0, 0);
-                 if (record.overlay_middle_animationId != 0)
-                     return item.setStickerAnimationType(2, record.overlay_middle_animationId,
-                                                         record.overlay_middle_loop);
-                 item.setStickerAnimationType(1, record.overlay_begin_animationId,
-                                              record.overlay_begin_duration);
-                 item.setStickerAnimationType(3, record.overlay_end_animationId,
-                                              record.overlay_end_duration);
-             }}};
+    const Value show = {[](Record&, const Item&) {},
+                        [](const Record&, Item& item) { item.animateSticker(); }};
+    return {{&Record::overlay_begin_animationId, &Item::stickerAnimationBeginID},
+            {&Record::overlay_middle_animationId, &Item::stickerAnimationMiddleID},
+            {&Record::overlay_end_animationId, &Item::stickerAnimationEndID},
+            {&Record::overlay_begin_duration, &Item::stickerAnimationBeginDuration},
+            {&Record::overlay_middle_loop, &Item::stickerAnimationMiddleDuration},
+            {&Record::overlay_end_duration, &Item::stickerAnimationEndDuration},
+            show};
 }
 
 Values words() {

@@ -73,7 +73,7 @@ struct LUMBREY_API JqFilm : JqBaseModel {
     std::string themePath;      // its folder
     std::string themeFullPath;  // what the engine plays of it
     std::shared_ptr<JqMediaMdoel> themeModel;
-    int themeEngineType = 0;  // 1 to 3
+    int themeEngineType = 0;  // as that of a clip
     int timelineType = 0;     // how it was applied
     int themeClipCutMode = 1;
     std::string trackHeader, trackTail;                 // texts
