@@ -16,12 +16,6 @@ bool isCutOff(const JobInput& input) {
     return demuxer && demuxer->prepare(kDemuxBoth) >= 0 && input.isCutOff(*demuxer);
 }
 
-bool wasChangedSince(std::filesystem::file_time_type time, const JobInput& input) {
-    std::error_code missing;  // a file that was deleted is read to its end
-    const auto changed = std::filesystem::last_write_time(translateFilePath(input.path), missing);
-    return !missing && changed > time;
-}
-
 }  // namespace
 
 FFmpegCommandLineRunner::FFmpegCommandLineRunner(std::shared_ptr<EventReporter> reporter)
@@ -37,9 +31,7 @@ FFmpegCommandLineRunner::FFmpegCommandLineRunner(std::shared_ptr<EventReporter> 
             },
         .progress_cb =
             [](void* opaque, int64_t us) {
-                const auto runner = static_cast<FFmpegCommandLineRunner*>(opaque);
-                runner->reached_ = us;
-                runner->onFFmpegProgress(us);
+                static_cast<FFmpegCommandLineRunner*>(opaque)->onFFmpegProgress(us);
             },
         .abort_cb =
             [](void* opaque) {
@@ -82,19 +74,13 @@ bool FFmpegCommandLineRunner::runTool(const CmdTable& table, bool joinsPieces) {
     texts.insert(texts.begin() + 1, {"-dts_delta_threshold", std::to_string(longest)});
     std::vector<char*> arguments;
     for (std::string& text : texts) arguments.push_back(text.data());
-    reached_ = 0;
-    const auto begun = std::filesystem::file_time_type::clock::now();
     const auto run = joinsPieces ? video_edit_with_cb : video_edit_checked_with_cb;
     run(int(arguments.size()), arguments.data(), &callbacks_);
 
     if (reporter.isOver()) return false;
-    const bool early = reached_ < curTaskDur_ - AV_TIME_BASE;
-    for (const JobInput& input : table.inputs()) {
-        // The tool takes that place for the file's end, and another input may go on behind it.
+    // The tool takes that place for the file's end, and another input may go on behind it.
+    for (const JobInput& input : table.inputs())
         if (isCutOff(input)) return reporter.fail(input.path + " breaks off");
-        if (early && wasChangedSince(begun, input))
-            return reporter.fail(input.path + " was changed meanwhile");
-    }
     const std::string error = output.finish();
     return error.empty() || reporter.fail(error);
 }

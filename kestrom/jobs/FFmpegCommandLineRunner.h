@@ -57,7 +57,6 @@ private:
     int64_t totalDur_ = 0;
     int64_t doneDur_ = 0;
     int64_t curTaskDur_ = 0;
-    int64_t reached_ = 0;           // in the running line's output
     std::vector<JobInput> inputs_;  // of all lines so far: what the last one writes spares them
     std::vector<std::string> fileCache_;
 };

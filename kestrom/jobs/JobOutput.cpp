@@ -13,6 +13,7 @@ std::string JobOutput::open(const std::string& path, const std::vector<JobInput>
         std::error_code error;  // of a file that isn't there
         if (std::filesystem::equivalent(translateFilePath(input.path), file, error))
             return path + ": this is the input";
+        inputs_.emplace_back(input.path);
     }
     file_.emplace(file);
     const int error = file_->create();
@@ -20,6 +21,8 @@ std::string JobOutput::open(const std::string& path, const std::vector<JobInput>
 }
 
 std::string JobOutput::finish() {
+    for (const InputState& input : inputs_)
+        if (input.hasChanged()) return input.path() + " was changed meanwhile";
     const int error = file_->finish();
     return error ? file_->partPath() + ": " + describeError(error) : "";
 }

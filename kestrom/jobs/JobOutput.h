@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "kestrom/jobs/InputState.h"
 #include "kestrom/jobs/JobDesc.h"
 #include "platform/FileReplacement.h"
 
@@ -14,7 +15,7 @@ namespace duzevuzuve {
 class JobOutput {
 public:
     // Both return what is wrong, or an empty text. A job never writes onto one of its inputs,
-    // whatever names they go by.
+    // whatever names they go by. It fails when one of them was changed before it is finished.
     std::string open(const std::string& path, const std::vector<JobInput>& inputs);
     std::string finish();
 
@@ -22,6 +23,7 @@ public:
     const std::string& partPath() const { return file_->partPath(); }
 
 private:
+    std::vector<InputState> inputs_;
     std::optional<platform::FileReplacement> file_;
 };
 

@@ -6,6 +6,7 @@
 #include "kestrom/core/PathUtils.h"
 #include "kestrom/core/StringUtils.h"
 #include "kestrom/jobs/AVRawFrameReader.h"
+#include "kestrom/jobs/InputState.h"
 #include "kestrom/jobs/waveform/WFSampleConverter.h"
 
 namespace duzevuzuve {
@@ -64,8 +65,13 @@ WaveFormContext::~WaveFormContext() {
 
 void WaveFormContext::threadLoopInternal() {
     const int64_t changed = fileChangeTime(path_);
+    const InputState input(path_);
     WFPCMFile wave;
     if (!extract(wave)) return;
+    if (input.hasChanged()) {
+        reporter_.fail(path_ + " was changed meanwhile");
+        return;
+    }
     const std::string cache = getWFPCMCacheFile();
     if (!cache.empty() && !wave.samples.empty() && changed == fileChangeTime(path_) &&
         wave.write(cache))
