@@ -216,20 +216,6 @@ static void adjust_decoding_times(const InputStream *ist, AVPacket *pkt)
         pkt->pts -= lead;
 }
 
-/* The reader of movies, whose index is complete, doesn't know how long the last picture stands. */
-static int64_t find_packet_duration(const InputStream *ist, const AVPacket *pkt)
-{
-    const AVStream *st = ist->st;
-    const int64_t end = find_stream_end(ist);
-    const int entries = st->nb_index_entries;
-
-    if (!is_cmd_job() || st->codecpar->codec_type != AVMEDIA_TYPE_VIDEO || !entries ||
-        entries != st->nb_frames || st->index_entries[entries - 1].pos != pkt->pos ||
-        end == AV_NOPTS_VALUE)
-        return pkt->duration;
-    return FFMAX(pkt->duration, av_rescale_q(end, AV_TIME_BASE_Q, st->time_base) - pkt->pts);
-}
-
 /* When the last picture ends: with the stream, or with what was asked for, before the next one.
  * AV_NOPTS_VALUE when it isn't the last, or that isn't known. `frame`: how long the output shows a
  * picture that it ends with. All in microseconds. */
@@ -245,7 +231,7 @@ static int64_t find_last_picture_end(const InputStream *ist, int64_t next, int64
         if (end < range)
             return AV_NOPTS_VALUE;
     }
-    *frame = 125000;
+    *frame = get_cmd_long_picture() / 2;
     for (int i = 0; i < nb_output_streams; i++)
         if (output_streams[i]->frame_rate.num > 0)
             *frame = FFMIN(*frame, av_rescale(AV_TIME_BASE, output_streams[i]->frame_rate.den,

@@ -27,6 +27,8 @@ enum { CMD_PACKET_GOES_ON, CMD_PACKET_BEGINS_ANEW, CMD_PACKET_LEFT_OUT };
 int take_cmd_packet(const void* stream, int64_t time, const struct AVCodecParameters* parameters,
                     const struct AVPacket* packet, int decoded);
 int is_cmd_job(void);     // Not 0: the engine's own command line. Others get the plain tool.
+// A job's picture that is shown for longer, in microseconds, stands: a cut doesn't lose it.
+int64_t get_cmd_long_picture(void);
 void leave_command(void) __attribute__((noreturn));  // Throws to the caller of fftool_run().
 
 #ifdef __cplusplus

@@ -17,6 +17,7 @@
 #include "kestrom/media/decode/PacketCheck.h"
 #include "kestrom/media/decode/TornBeginning.h"
 #include "kestrom/media/demux/CutBeginning.h"
+#include "kestrom/media/demux/MediaInfo.h"
 
 extern "C" {
 #include <libavutil/dict.h>
@@ -162,6 +163,10 @@ int take_cmd_packet(const void* stream, int64_t time, const AVCodecParameters* p
 
 int is_cmd_job() {
     return s_checks.has_value();
+}
+
+int64_t get_cmd_long_picture() {
+    return kLongPictureUs;
 }
 
 void leave_command() {

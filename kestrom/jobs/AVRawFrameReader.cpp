@@ -49,8 +49,9 @@ AVRawFrameReader::AVRawFrameReader(const JobInput& input, const AVSampleAttribut
       cancel_(std::move(cancel)),
       options_(options) {}
 
-bool AVRawFrameReader::prepareReader(const AVTimeRange& range) {
+bool AVRawFrameReader::prepareReader(const AVTimeRange& range, bool showsStanding) {
     input_.trim = range;
+    showsStanding_ = showsStanding;
     return prepareReader();
 }
 
@@ -197,8 +198,7 @@ void AVRawFrameReader::beginWithStanding(int64_t next) {
     const int64_t start = input_.trim.getStartUs();
     if (!frame || errorCode_ != 0 || next - start <= kLongPictureUs) return;
     frame->pts = start;
-    last_.reset(av_frame_clone(frame.get()));
-    deliver(frame.get());
+    show(frame.get());
 }
 
 void AVRawFrameReader::repeatLast() {
@@ -220,10 +220,14 @@ void AVRawFrameReader::onDecodedDataRecvCB(AVFrame* frame) {
         av_log(nullptr, AV_LOG_INFO, "AVRawFrameReader discard frame %f\n",
                double(frame->pts) / 1e6);
         const bool early = frame->pts < input_.trim.getStartUs();
-        if (options_.repeatLast && !isAudio_ && early) standing_.reset(av_frame_clone(frame));
+        if (showsStanding_ && !isAudio_ && early) standing_.reset(av_frame_clone(frame));
         return;
     }
     beginWithStanding(frame->pts);
+    show(frame);
+}
+
+void AVRawFrameReader::show(AVFrame* frame) {
     if (options_.repeatLast && !isAudio_) last_.reset(av_frame_clone(frame));
     deliver(frame);
 }

@@ -43,7 +43,11 @@ public:
     // Goes to the beginning of the range. False when the file can't be read or has no such stream:
     // ask, because from there on it looks like a file that has ended.
     bool prepareReader();
-    bool prepareReader(const AVTimeRange& range);
+    bool prepareReader(const AVTimeRange& range) {
+        return prepareReader(range, options_.repeatLast);
+    }
+    // Whether a picture that stands since before the range comes at its beginning.
+    bool prepareReader(const AVTimeRange& range, bool showsStanding);
     // True without a frame is the end; false is an error, AVERROR_EXIT when cancelled. Damage at
     // the beginning or the end of a file is passed over.
     bool read(std::shared_ptr<AVFrame>& out, bool collectStats = false);
@@ -92,6 +96,7 @@ private:
     int64_t picturesEnd() const;
     void repeatLast();
     void beginWithStanding(int64_t next);
+    void show(AVFrame* frame);
     void deliver(AVFrame* frame);
     void queue(const AVFrame* frame);
     std::shared_ptr<AVStreamFilter> makeFilter(const AVFrame* frame) const;
@@ -110,6 +115,7 @@ private:
     AVPacketPtr packet_ = newAVPacket();
     std::deque<std::shared_ptr<AVFrame>> frames_;  // ready to be handed out
     bool eof_ = true;
+    bool showsStanding_ = options_.repeatLast;
     AVFramePtr last_;                   // where it may be repeated; as decoded
     AVFramePtr standing_;               // the latest one before the range, until one is in it
     bool goesOn_ = false;               // the film, behind the range

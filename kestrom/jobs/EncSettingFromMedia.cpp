@@ -112,17 +112,15 @@ std::string getRhythmFilter(int askedFps, const VideoEncSetting& fitted, const M
     // An uneven film that stands still for a while hurries elsewhere.
     if (!counted && !slower && (own || info.steadyRate)) return "null";
 
-    // Variable 0 holds when the next picture is due, counted in periods of the rate. Where none has
-    // to go, they may come early.
+    // Where none has to go, they may come early.
     const double early = slower && info.steadyRate ? 0.05 : 0.45;
-    std::string chosen = vformat2string(
-        "select='if(gte(t*%d,ld(0)-%.2f),1+0*st(0,max(ld(0)+1,t*%d+0.5)))'", fps, early, fps);
+    std::string chosen = vformat2string("thin=rate=%d:early=%.2f", fps, early);
     // The last picture before a stand is the one to stay.
     if (counted && isUneven(info) && fps < countingRate(info))
         chosen =
             vformat2string("setpts=PTS+1/(16*%d*TB),", fps) + getFFmpegImageFpsDesc(nullptr, fps);
     if (!counted && !info.steadyRate) return chosen;
-    // Each gets the nearest period that no other has; here the variable holds the next free one.
+    // Each gets the nearest period that no other has; variable 0 holds the next free one.
     return chosen + vformat2string(",settb=1/%d,setpts='st(0,max(ld(0),PTS)+1)-1'", fps) +
            (hasNoGaps(format) ? vformat2string(",fps=%d:start_time=0", fps) : "");
 }

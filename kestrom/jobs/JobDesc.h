@@ -51,9 +51,6 @@ struct JobDesc {
     std::string outFile;
 };
 
-// Longer than from one picture to the next in a film that moves: such a picture stands.
-constexpr int64_t kLongPictureUs = 250000;
-
 // Where the last packet of a file's sound or pictures ends, us. One may outlast the other.
 int64_t findMediaDuration(const std::string& path, bool audio);
 

@@ -314,6 +314,9 @@ TEST(Conversion, KeepsToTheAskedRate) {
     const std::string screen =
         makeMedia("screen.mp4", "-f lavfi -i sine=d=1 -i " + fast +
                                     " -vf \"select=gt(n\\,19)+not(n)\" -vsync vfr");
+    // Another one, which stands from a picture on that half the rate has no place for.
+    const std::string pause =
+        makeMedia("pause.mp4", "-i " + fast + " -vf \"select=lt(n\\,12)+gt(n\\,29)\" -vsync vfr");
     const std::string phone =
         makeMedia("phone.mp4", "-i " + fast +
                                    " -vf \"setpts=PTS*2+0.006/TB*sin(N*7)\" -vsync vfr "
@@ -332,6 +335,7 @@ TEST(Conversion, KeepsToTheAskedRate) {
         {fast, "out.mpg", 15, 24, 41667},  // the least that it can have
         {camera, "out.mp4", 29, 60, 33367}, {camera, "out.wmv", 29, 60, 33333},
         {screen, "out.mp4", 0, 41, 0},      {screen, "out.mp4", 30, 22, 0},
+        {pause, "out.mp4", 30, 23, 0},      {pause, "out.webm", 30, 23, 0},
         {phone, "out.mp4", 30, 60, 0},      {phone, "out.avi", 0, 60, 33333},
         {screen, "out.avi", 0, 41, 0},      {slides, "out.avi", 0, 6, 4000000},
     };
@@ -358,6 +362,9 @@ TEST(Conversion, KeepsToTheAskedRate) {
             }
         }
         EXPECT_EQ(numbers[0], numbers[1]);
+        if (each.input == pause) {
+            EXPECT_NE(std::ranges::find(numbers[0], 11), numbers[0].end());
+        }
     }
 }
 
@@ -764,6 +771,23 @@ TEST(Joining, AddsUpWhatItCuts) {
     desc->inputs = {JobInput(fast), JobInput(fast)};
     EXPECT_NE(join(), "complete");
     EXPECT_EQ(fs::file_size(fast), size);
+}
+
+// The last one stands for four seconds, and others are stored behind it.
+TEST(Joining, LetsSlidesStandAsLongAsBefore) {
+    const std::string slides =
+        makeMedia("reordered.mp4", "-i " + fixture("bars.mp4") +
+                                       " -an -vf \"select=not(n)+eq(n\\,100)+gt(n\\,299)*not(mod("
+                                       "n\\,100))\" -vsync vfr -r 1/4 -c:v libx264 "
+                                       "-x264-params bframes=2:b-adapt=0");
+    const auto desc = describe<JobDesc>({slides, slides}, temporaryFile("shows.mp4"));
+    desc->tmpDir = temporaryFile("");
+    ASSERT_EQ(run<AVTrimFFmpegRunner>(desc, nullptr, true, true), "complete");
+    std::vector<int64_t> seconds;
+    for (const auto& picture : watched::pictures(desc->outFile))
+        seconds.push_back(picture->pts / 1'000'000);
+    EXPECT_EQ(seconds, (std::vector<int64_t>{0, 4, 12, 16, 20, 24, 32, 36}));
+    EXPECT_NEAR(MediaFile(desc->outFile).seconds(AVMEDIA_TYPE_VIDEO), 40, 0.05);
 }
 
 TEST(Joining, GivesEachPieceAsItWas) {

@@ -161,6 +161,15 @@ TEST(Reverser, LetsEachPictureStandAsLongAsBefore) {
             ASSERT_EQ(reverse(describe(slides, out, {1'000'000, end}), setting), "complete");
             EXPECT_NEAR(MediaFile(out).seconds(AVMEDIA_TYPE_VIDEO), double(end) / 1e6 - 1, 0.01);
         }
+        // From within the second one, and within nothing else.
+        const auto before = watched::pictures(slides);
+        for (const int64_t end : {4'500'000, 3'000'000}) {
+            ASSERT_EQ(reverse(describe(slides, out, {2'000'000, end}), setting), "complete");
+            EXPECT_NEAR(MediaFile(out).seconds(AVMEDIA_TYPE_VIDEO), double(end) / 1e6 - 2, 0.01);
+            const auto after = watched::pictures(out);
+            ASSERT_EQ(after.size(), end > 4'000'000 ? 2U : 1U);
+            EXPECT_LT(watched::difference(*before[1], *after.back()), 8);
+        }
     }
 }
 

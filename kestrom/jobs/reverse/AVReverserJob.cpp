@@ -70,7 +70,10 @@ bool AVReverserJob::beginReading(size_t piece) {
     if (readAll_ || followsOn(piece)) return true;
     beyond_ = 0;
     following_.reset();
-    return reader_->prepareReader({pieces_[piece].start, input_.trim.getEndUs()}) ||
+    // A picture that stands where others begin comes with the piece before.
+    const int64_t start = pieces_[piece].start;
+    const bool oldest = start == input_.trim.getStartUs();
+    return reader_->prepareReader({start, input_.trim.getEndUs()}, oldest) ||
            fail("it can't be read");
 }
 
@@ -181,12 +184,8 @@ void AVReverserJob::keepLastLength() {
     const auto last =
         std::ranges::find_if(batches_, [](auto& each) { return !each.packets.empty(); });
     if (last == batches_.end()) return;
-    const AVPacket& first = *last->packets.front();
-    AVPacket& packet = *last->packets.back();
-    int64_t begin = first.pts;
-    for (const AVPacketPtr& each : last->packets) begin = std::max(begin, each->pts);
-    // MP4 adds up the steps from decoding to decoding.
-    packet.duration = begin + last->lastLength - (first.pts - first.dts) - packet.dts;
+    const auto shown = [](const AVPacketPtr& packet) { return packet->pts; };
+    (*std::ranges::max_element(last->packets, {}, shown))->duration = last->lastLength;
 }
 
 // The batches whose packets have all arrived.

@@ -161,9 +161,8 @@ void GopCutter::place(const Gop& gop) {
 // The picture that stands when the range begins is shown from there on, unless the next one follows
 // soon. It lies in the group that comes now, or in the one before.
 void GopCutter::begin(int64_t next, bool liesInNext) {
-    constexpr int64_t kAWhile = 125000;
     begun_ = true;
-    if (lastBefore_ == INT64_MIN || next - start_ <= kAWhile || status_ < 0) return;
+    if (lastBefore_ == INT64_MIN || next - start_ <= kLongPictureUs || status_ < 0) return;
     standing_ = lastBefore_;
     if (liesInNext || earlier_.empty()) return;
     Gop before = std::move(earlier_.back());
@@ -300,10 +299,7 @@ void GopCutter::write(const AVPacket& packet, const std::vector<uint8_t>& data) 
     if (status_ < 0) return;
     if (!muxer_.prepared() && !(muxer_.prepare(stream_) && muxer_.start()))
         return check(AVERROR(EIO));
-    if (last_)
-        check(muxer_.write(last_.get(), 0));
-    else
-        delay_ = packet.pts - packet.dts;
+    if (last_) check(muxer_.write(last_.get(), 0));
     last_ = newAVPacket();
     check(av_new_packet(last_.get(), int(data.size())));
     if (status_ < 0) return;
@@ -321,11 +317,8 @@ int64_t GopCutter::findEnd() {
 
 void GopCutter::writeLast() {
     if (!last_ || status_ < 0) return;
-    const int64_t end = findEnd();
-    if (end - last_->pts > kLongPictureUs) {
-        last_->duration = end - last_->pts;
-        last_->dts = last_->pts - delay_;  // MP4 adds up the steps from decoding to decoding
-    }
+    const int64_t length = findEnd() - last_->pts;
+    if (length > kLongPictureUs) last_->duration = length;
     check(muxer_.write(last_.get(), 0));
 }
 

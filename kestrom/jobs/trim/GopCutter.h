@@ -78,7 +78,6 @@ private:
 
     AVPacketPtr next_;                 // the key frame that ended the last group
     AVPacketPtr last_;                 // of the output; waits to know how long it stands
-    int64_t delay_ = 0;                // from the first picture's decoding to its showing
     std::deque<Gop> earlier_;          // groups that the next one may refer to
     bool begun_ = false;               // the range
     int64_t lastBefore_ = INT64_MIN;   // when the last picture before the range is shown

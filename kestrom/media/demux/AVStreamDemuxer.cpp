@@ -459,14 +459,6 @@ void AVStreamDemuxer::adjustPacketTs(AVPacket* packet, const AVStream* stream) {
     packet->dts = fileTime(packet->dts, stream);
     packet->duration = stream_time_us(packet->duration, stream);
     if (packet->pts == AV_NOPTS_VALUE && packet->dts == AV_NOPTS_VALUE) return;
-    // The reader of movies, whose index is complete, doesn't know how long the last picture stands.
-    const int entries = stream->nb_index_entries;
-    if (stream == video_ && entries > 0 && entries == stream->nb_frames &&
-        stream->index_entries[entries - 1].pos == packet->pos &&
-        stream->start_time != AV_NOPTS_VALUE && stream->duration > 0)
-        packet->duration =
-            std::max(packet->duration,
-                     fileTime(stream->start_time + stream->duration, stream) - packet->pts);
 
     constexpr int64_t kLongestReordering = 500000;
     const bool reordered = stream == video_;

@@ -66,6 +66,9 @@ bool mediaInfo_AudioValid(const MediaInfo& info);
 bool mediaInfo_VideoValid(const MediaInfo& info);
 bool mediaInfo_Valid(const MediaInfo& info);
 
+// Longer than from one picture to the next in a film that moves: such a picture stands.
+constexpr int64_t kLongPictureUs = 250000;
+
 int64_t mediainfo_MediaDuration(const MediaInfo& info);  // of the video where it is known
 int64_t mediaInfo_PicturesEnd(const MediaInfo& info);    // us; 0 where it isn't known
 float mediaInfo_GopSize(const MediaInfo& info);          // seconds between key frames
