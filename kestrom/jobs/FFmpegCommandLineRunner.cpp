@@ -47,7 +47,7 @@ FFmpegCommandLineRunner::~FFmpegCommandLineRunner() {
 
 void FFmpegCommandLineRunner::resetTaskDur() {
     totalDur_ = doneDur_ = curTaskDur_ = 0;
-    inputs_.clear();
+    spared_.clear();
     reporter.restart();
 }
 
@@ -62,9 +62,9 @@ bool FFmpegCommandLineRunner::runCmdTable(const std::shared_ptr<CmdTable>& table
 }
 
 bool FFmpegCommandLineRunner::runTool(const CmdTable& table, bool joinsPieces) {
-    inputs_.insert(inputs_.end(), table.inputs().begin(), table.inputs().end());
+    spared_.insert(spared_.end(), table.inputs().begin(), table.inputs().end());
     JobOutput output;
-    if (const std::string error = output.open(table.outFile(), inputs_); !error.empty())
+    if (const std::string error = output.open(table.outFile(), spared_); !error.empty())
         return reporter.fail(error);
 
     std::vector<std::string> texts = table.arguments();

@@ -24,6 +24,9 @@ public:
 
     // Begins a run of the job: no progress, no error.
     void resetTaskDur();
+    // No command line writes onto that file, as little as onto its own inputs: the job was given
+    // it, though it may have no use for it.
+    void spareFile(const std::string& path) { spared_.emplace_back(path); }
     // Each command line's length is announced before the first one runs; progress goes from 0 to
     // their sum.
     void addTaskDur(int64_t us) { totalDur_ += us; }
@@ -57,7 +60,7 @@ private:
     int64_t totalDur_ = 0;
     int64_t doneDur_ = 0;
     int64_t curTaskDur_ = 0;
-    std::vector<JobInput> inputs_;  // of all lines so far: what the last one writes spares them
+    std::vector<JobInput> spared_;  // also the inputs of all lines so far
     std::vector<std::string> fileCache_;
 };
 

@@ -179,6 +179,13 @@ TEST(Merge, TellsWhatItCantRead) {
     desc->tracks = {{clip(half, 0, INT64_MAX)}, {clip(fixture("red.mp4"), 0, INT64_MAX)}};
     EXPECT_EQ(run<AudioMergeFFmpegRunner>(desc), half + " breaks off");
 
+    // It takes no sound from a mute film, and leaves it whole.
+    const std::string mute = temporaryFile("mute.mp4");
+    std::filesystem::copy(fixture("video_only.mp4"), mute);
+    desc->outFile = mute;
+    desc->tracks = {{clip(fixture("red.mp4"), 0, INT64_MAX), clip(mute, 0, INT64_MAX)}};
+    EXPECT_EQ(run<AudioMergeFFmpegRunner>(desc), mute + ": this is the input");
+
     const auto film = std::make_shared<AVMuxTaskDescriptor>();
     film->outFile = temporaryFile("film.mp4");
     film->duration = 1'000'000;

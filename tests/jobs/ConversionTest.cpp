@@ -770,6 +770,9 @@ TEST(Joining, AddsUpWhatItCuts) {
     desc->outFile = fast;
     desc->inputs = {JobInput(fast), JobInput(fast)};
     EXPECT_NE(join(), "complete");
+    desc->inputs = {JobInput(slow), JobInput(fast)};
+    desc->inputs[1].trim.setRange(9'000'000, 10'000'000);  // behind its end
+    EXPECT_NE(join(), "complete");
     EXPECT_EQ(fs::file_size(fast), size);
 }
 

@@ -93,7 +93,7 @@ TEST(WaveForm, KeepsAWaveformForAsLongAsTheFileIsTheSame) {
     for (const int offset : {0, 4, 16}) {
         std::fstream file(cache, std::ios::in | std::ios::out | std::ios::binary);
         file.seekp(offset);
-        file.write(offset == 4 ? "\0\0\0\0" : "\0\0\0\x70", 4);
+        file.write("\0\0\0\x70", 4);
         file.close();
         EXPECT_FALSE(isKnown()) << offset;
         EXPECT_TRUE(isKnown()) << offset;

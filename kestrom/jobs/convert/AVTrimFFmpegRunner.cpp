@@ -43,6 +43,7 @@ void AVTrimFFmpegRunner::threadLoopInternal() {
     std::vector<JobInput> inputs;
     int64_t total = 0;
     for (int i = 0; desc_ && i < int(desc_->inputs.size()); ++i) {
+        spareFile(desc_->inputs[i].path);
         const int64_t length = desc_->getInputRange(i).getDuration();
         if (length > 0) inputs.push_back(desc_->inputs[i]);
         total += length;

@@ -78,6 +78,7 @@ bool AVClipItem::mustLoop() {
 }
 
 bool AVClipItem::verify(FFmpegCommandLineRunner& runner) {
+    runner.spareFile(path);
     return getInfo().valid || runner.reporter.fail(path + " can't be read");
 }
 

@@ -160,9 +160,11 @@ std::string WaveFormContext::getWFPCMCacheFile() const {
 
 bool WaveFormContext::loadFromPCMCacheFile() {
     const std::string cache = getWFPCMCacheFile();
+    WFPCMFile wave;
     if (cache.empty() || fileChangeTime(cache) <= fileChangeTime(path_) ||
-        !wave_.readAllSamples(cache))
+        !wave.readAllSamples(cache) || wave.rate != kRate)
         return false;
+    wave_ = std::move(wave);
     max_ = wave_.max;
     av_log(nullptr, AV_LOG_INFO, "%s hit pcmCacheFile %s\n", path_.c_str(), cache.c_str());
     return true;
