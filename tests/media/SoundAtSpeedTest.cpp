@@ -88,13 +88,17 @@ TEST_P(SoundAtSpeed, SetsInAtItsTime) {
 }
 
 // Where a clip was split, the next part goes on at once.
-TEST_P(SoundAtSpeed, KeepsItsLevelToTheEnd) {
+TEST_P(SoundAtSpeed, KeepsItsLevelAndIsSmoothToTheEnd) {
     const auto [speed, curve] = GetParam();
     const std::vector<short> out = atSpeed(speed, curve, sine(440, 2 * kRate));
     for (int ms = 10; ms <= 300; ms += 10) {
         const auto from = out.end() - ms * kRate / 1000;
         EXPECT_GT(loudness({from, from + kRate / 100}), 0.6 * loudness(out)) << ms;
     }
+    int kink = 0;
+    for (auto sample = out.end() - kRate / 4; sample + 2 < out.end(); ++sample)
+        kink = std::max(kink, std::abs(sample[0] - 2 * sample[1] + sample[2]));
+    EXPECT_LT(kink, 100);
 }
 
 // Damaged headers claim any.

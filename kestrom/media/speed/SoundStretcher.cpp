@@ -34,7 +34,7 @@ void SoundStretcher::take() {
 
 void SoundStretcher::finish() {
     while (owed_ >= 0.5) {
-        const std::vector<short>& more = tail_.turn();
+        const std::vector<short> more = tail_.more();
         if (more.empty()) break;
         touch_.putSamples(more.data(), unsigned(more.size()) / channels_);
         take();

@@ -1,13 +1,20 @@
 #pragma once
 
 #include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <cstdlib>
 #include <vector>
 
 namespace duzevuzuve {
 
 // The latest tenth of a second of a sound. A stretcher reads further than it has come; where
-// nothing follows it goes on with this, backwards and forwards in turn, and the sound keeps its
-// level to the end. Samples are interleaved, with 16 bits.
+// nothing follows, it goes on with this:
+//
+//     ~~~~/\~~~~~~~~/\~~  /\~~~~~~~~/\~~  ...
+//        like the end      what followed there, again and again
+//
+// So the sound keeps its level and its pitch to the end. Samples are interleaved, with 16 bits.
 class SoundTail {
 public:
     void put(const short* samples, int frames, int channels, int sampleRate) {
@@ -17,11 +24,21 @@ public:
         if (samples_.size() > most) samples_.erase(samples_.begin(), samples_.end() - most);
     }
     // What comes next: none only while nothing was put.
-    const std::vector<short>& turn() {
-        std::reverse(samples_.begin(), samples_.end());
-        for (auto frame = samples_.begin(); frame != samples_.end(); frame += channels_)
-            std::reverse(frame, frame + channels_);
-        return samples_;
+    std::vector<short> more() const {
+        const size_t frames = samples_.size() / channels_;
+        const size_t compared = frames / 20 * channels_, least = frames / 10 * channels_;
+        const short* end = samples_.data() + samples_.size() - compared;
+        size_t best = 0;
+        int64_t smallest = INT64_MAX;
+        for (size_t from = 0; from + compared + least <= samples_.size(); from += channels_) {
+            int64_t difference = 0;
+            for (size_t i = 0; i < compared; ++i)
+                difference += std::abs(samples_[from + i] - end[i]);
+            if (difference >= smallest) continue;
+            smallest = difference;
+            best = from;
+        }
+        return {samples_.begin() + ptrdiff_t(best + compared), samples_.end()};
     }
     void clear() { samples_.clear(); }
 

@@ -192,7 +192,7 @@ void VariantSpeedTDStretch::eof() {
     const double tempo = switchers_.empty() ? parameters_.tempo : switchers_.back().newTempo;
     const unsigned expected = output_.numSamples() + owedAtEnd();
     while (output_.numSamples() < expected) {
-        const std::vector<short>& more = tail_.turn();
+        const std::vector<short> more = tail_.more();
         feed(more.data(), unsigned(more.size()) / parameters_.channels);
     }
     output_.adjustAmountOfSamples(expected);
