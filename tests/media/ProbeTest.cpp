@@ -9,6 +9,7 @@
 #include "kestrom/media/demux/SourceType.h"
 #include "kestrom/media/demux/VideoStreamGeometry.h"
 #include "tests/support/Fixtures.h"
+#include "tests/support/MadeMedia.h"
 
 using namespace duzevuzuve;
 
@@ -43,6 +44,15 @@ TEST(MediaInfo, TellsWhatAFileHolds) {
         EXPECT_EQ(info.rotation, c.rotation);
         EXPECT_EQ(mediaInfo_ContainVideo(info), c.videoCodec && !info.attachedPicture);
     }
+}
+
+// No other picture tells its format.
+TEST(MediaInfo, LooksAtTheFirstPicture) {
+    MediaInfo info;
+    info.updateInfo(makeMedia("one_key.webm",
+                              "-f lavfi -i testsrc2=s=160x96:d=6 -g 1000 -c:v libvpx-vp9 "
+                              "-deadline realtime -cpu-used 8"));
+    EXPECT_EQ(info.pixelFormat, AV_PIX_FMT_YUV420P);
 }
 
 TEST(MediaInfo, StaysInvalidWithoutAFile) {

@@ -194,6 +194,8 @@ void MediaInfo::updateInfo(AVDemuxer* demuxer, bool headerOnly) {
             av_log(nullptr, AV_LOG_INFO,
                    "MediaInfo::updateInfo vFmtValid=%d audioFmtValid=%d vDur=%" PRId64 "\n",
                    videoFormatValid, audioFormatValid, videoDuration);
+            // It may have taken the first packets, which tell most. A jump would lose a cover.
+            if (!attachedPicture) demuxer->seekToUs(0);
             const int result = avformat_find_stream_info(context, nullptr);
             if (result < 0)
                 av_log(nullptr, AV_LOG_ERROR, "%s find stream error: %s\n", stringPtr(context->url),
