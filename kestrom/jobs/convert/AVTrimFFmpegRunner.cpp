@@ -112,9 +112,10 @@ std::string AVTrimFFmpegRunner::makeAVTrimCmdTable(JobInput& input, const std::s
     if (!audio && !video) return "input has no av streams";
     const VideoFormatID format = parseVideoFmt(target);
     if (format == kVideoUnsupported) return "output format is not supported";
+    const bool encodesVideo = keepVideo_ && video && mustEncodeVideo(input, format);
     table.addSingleOption("ffmpeg");
     if (video) table.addSingleOption("-noautorotate");
-    table.addInputOption(input, true, false);
+    table.addInputOption(input, true, false, !encodesVideo);
 
     const AudioFmtID audioFormat = getAudioFormat(format);
     if (!keepAudio_ || !audio)
@@ -124,7 +125,7 @@ std::string AVTrimFFmpegRunner::makeAVTrimCmdTable(JobInput& input, const std::s
     else
         table.addAudioCopyOption(info, keepsHeadersApart(format));
     if (keepVideo_ && video)
-        addVideo(table, input, format);
+        addVideo(table, info, format, encodesVideo);
     else
         table.addSingleOption("-vn");
     addOutFormatCmdTable(table, format);
@@ -134,7 +135,7 @@ std::string AVTrimFFmpegRunner::makeAVTrimCmdTable(JobInput& input, const std::s
     return {};
 }
 
-void AVTrimFFmpegRunner::addVideo(CmdTable& table, JobInput& input, VideoFormatID format) {
+bool AVTrimFFmpegRunner::mustEncodeVideo(JobInput& input, VideoFormatID format) const {
     const MediaInfo& info = input.info;
     const auto differs = [](int wanted, int source) {
         return wanted > 32 && std::abs(wanted - source) > 16;
@@ -150,10 +151,14 @@ void AVTrimFFmpegRunner::addVideo(CmdTable& table, JobInput& input, VideoFormatI
     const bool foreign =
         (joins_ && (deep || info.hidesBeginning || needsOwnHeaders(info.videoCodecId))) ||
         (follows_ && !input.canFollowOthers());
-    const std::string rotation = getRotationFilter(info, format);
+    return otherSize || coarse || foreign || getRotationFilter(info, format) != "null" ||
+           needTranscodeVideo(info, format);
+}
 
+void AVTrimFFmpegRunner::addVideo(CmdTable& table, const MediaInfo& info, VideoFormatID format,
+                                  bool encodes) {
     addClockCmdTable(table, format);
-    if (otherSize || coarse || foreign || rotation != "null" || needTranscodeVideo(info, format)) {
+    if (encodes) {
         VideoEncSetting setting;
         setting.rcmode = kRateConstantQuality;
         setting.crf = 22;

@@ -26,7 +26,8 @@ private:
     std::string makeAudioTrimCmdTable(JobInput& input, const std::string& target, CmdTable& table);
     std::string makeAVTrimCmdTable(JobInput& input, const std::string& target, CmdTable& table);
     bool mustEncodeAudio(const MediaInfo& info, AudioFmtID format) const;
-    void addVideo(CmdTable& table, JobInput& input, VideoFormatID format);
+    bool mustEncodeVideo(JobInput& input, VideoFormatID format) const;
+    void addVideo(CmdTable& table, const MediaInfo& info, VideoFormatID format, bool encodes);
 
     const std::shared_ptr<JobDesc> desc_;
     const std::shared_ptr<VideoEncSetting> setting_;
