@@ -31,7 +31,9 @@ FFmpegCommandLineRunner::FFmpegCommandLineRunner(std::shared_ptr<EventReporter> 
             },
         .progress_cb =
             [](void* opaque, int64_t us) {
-                static_cast<FFmpegCommandLineRunner*>(opaque)->onFFmpegProgress(us);
+                const auto runner = static_cast<FFmpegCommandLineRunner*>(opaque);
+                runner->hasOutput_ = true;
+                runner->onFFmpegProgress(us);
             },
         .abort_cb =
             [](void* opaque) {
@@ -74,6 +76,7 @@ bool FFmpegCommandLineRunner::runTool(const CmdTable& table, bool joinsPieces) {
     texts.insert(texts.begin() + 1, {"-dts_delta_threshold", std::to_string(longest)});
     std::vector<char*> arguments;
     for (std::string& text : texts) arguments.push_back(text.data());
+    hasOutput_ = false;
     const auto run = joinsPieces ? video_edit_with_cb : video_edit_checked_with_cb;
     run(int(arguments.size()), arguments.data(), &callbacks_);
 
@@ -81,6 +84,9 @@ bool FFmpegCommandLineRunner::runTool(const CmdTable& table, bool joinsPieces) {
     // The tool takes that place for the file's end, and another input may go on behind it.
     for (const JobInput& input : table.inputs())
         if (isCutOff(input)) return reporter.fail(input.path + " breaks off");
+    constexpr int64_t kSinglePicture = 200000;  // may have no length of its own
+    if (!hasOutput_ && curTaskDur_ > kSinglePicture)
+        return reporter.fail("there is nothing that can be decoded");
     const std::string error = output.finish();
     return error.empty() || reporter.fail(error);
 }

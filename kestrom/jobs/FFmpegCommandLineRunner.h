@@ -60,6 +60,7 @@ private:
     int64_t totalDur_ = 0;
     int64_t doneDur_ = 0;
     int64_t curTaskDur_ = 0;
+    bool hasOutput_ = false;        // the running line
     std::vector<JobInput> spared_;  // also the inputs of all lines so far
     std::vector<std::string> fileCache_;
 };

@@ -950,6 +950,11 @@ TEST(Conversion, LeavesOutWhatCantBeDecoded) {
     expectClean();
     EXPECT_EQ(run<AVCompressFFmpegRunner>(describe<CompressDesc>({cut}, out)), "complete");
     expectClean();
+
+    const auto nothing = describe<CompressDesc>({cut}, out);
+    nothing->inputs[0].trim.setRange(0, 300'000);
+    EXPECT_EQ(run<VideoConverterWriter>(nothing), "open muxer failed");
+    EXPECT_EQ(run<AVCompressFFmpegRunner>(nothing), "there is nothing that can be decoded");
 }
 
 // Live streams renew their pictures bit by bit.
