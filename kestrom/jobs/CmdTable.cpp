@@ -5,6 +5,7 @@
 #include "kestrom/core/PathUtils.h"
 #include "kestrom/core/StringUtils.h"
 #include "kestrom/jobs/EncSettingFromMedia.h"
+#include "kestrom/jobs/MediaFormats.h"
 
 namespace duzevuzuve {
 namespace {
@@ -244,7 +245,11 @@ std::shared_ptr<CmdTable> makeConcatCmdTable(const std::vector<std::string>& pat
     table->addConcatOption(playable);
     table->addPairOption("-c", "copy");
     table->addPairOption("-map_metadata", "0");
-    if (hasVideo) table->addOriention(useGivenOrientation ? orientation : lastOrientation);
+    if (hasVideo) {
+        table->addOriention(useGivenOrientation ? orientation : lastOrientation);
+        const std::string format = getCommandLineFormat(parseVideoFmt(outPath));
+        if (!format.empty()) table->addPairOption("-f", format);
+    }
     table->addOutFileOption(outPath);
     return table;
 }

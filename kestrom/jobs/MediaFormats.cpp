@@ -322,6 +322,10 @@ bool needsOwnHeaders(int codec) {
     return std::ranges::find(kSuch, codec) != std::end(kSuch);
 }
 
+bool canBeCopied(int codec) {
+    return codec != AV_CODEC_ID_RV20;
+}
+
 bool needTranscodeAudio(const MediaInfo& source, AudioFmtID format) {
     const AudioFormat* audio = row(kAudioFormats, format);
     const bool joined = !source.pieces.empty() && needsOwnHeaders(source.audioCodecId);
@@ -333,6 +337,7 @@ bool needTranscodeVideo(const MediaInfo& source, VideoFormatID format) {
     const VideoFormat* video = row(kVideoFormats, format);
     if (!video || mediaInfo_GoesOnAtJoints(source)) return true;
     if (source.hidesBeginning && !carriesRotation(format)) return true;  // nor hides anything
+    if (!canBeCopied(source.videoCodecId)) return true;
     const int codec = source.videoCodecId;
     if (video->codec != AV_CODEC_ID_H264) return codec != video->codec && codec != video->alsoHolds;
     return mediaInfo_NeedTranscodeVideo(source) ||

@@ -90,6 +90,8 @@ void checkVideoCodecName(VideoEncSetting& setting, VideoFormatID format, const M
 // Whether the codec's packets can't be decoded without the headers of their own encoder. A file has
 // those of one only.
 bool needsOwnHeaders(int codec);
+// RealMedia's reader gives pictures in another form than its writer takes.
+bool canBeCopied(int codec);
 // Whether the format can't hold the source's stream as it is.
 bool needTranscodeAudio(const MediaInfo& source, AudioFmtID format);
 bool needTranscodeVideo(const MediaInfo& source, VideoFormatID format);

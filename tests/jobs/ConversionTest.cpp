@@ -762,6 +762,9 @@ TEST(Joining, AddsUpWhatItCuts) {
     ASSERT_EQ(join(), "complete");
     EXPECT_NEAR(MediaFile(out).seconds(AVMEDIA_TYPE_VIDEO), 3.8, 0.1);
     EXPECT_NEAR(double(watched::sound(out).size()), 3.8 * 44100, 4410);
+    desc->inputs.pop_back();
+    desc->outFile = temporaryFile("sum.divx");  // an ending that the tool doesn't know
+    EXPECT_EQ(join(), "complete");
     desc->inputs.emplace_back(small);
     EXPECT_NE(join(), "complete");
 
@@ -1118,6 +1121,16 @@ TEST(Conversion, ShowsSlidesOfStreamsInTime) {
         expectInTime(run<AVCompressFFmpegRunner>(describe<CompressDesc>({slides}, out)));
     }
     expectInTime(run<TsToMp4FFmpegRunner>(describe<JobDesc>({ts}, out)));
+}
+
+// What the tool reads of these pictures it can't write.
+TEST(Trimming, EncodesRealMediaAnew) {
+    const std::string film = temporaryFile("film.rm"), out = temporaryFile("trimmed.rm");
+    ASSERT_EQ(run<AVCompressFFmpegRunner>(describe<CompressDesc>({fixture("red.mp4")}, film)),
+              "complete");
+    ASSERT_EQ(run<AVTrimFFmpegRunner>(describe<JobDesc>({film}, out), nullptr, true, true),
+              "complete");
+    expectSameFilm(film, out, 8);
 }
 
 // The headers lie among the pictures of a transport stream. Here the cut is at a key frame that had

@@ -23,6 +23,7 @@ const char* getHeaderRepeater(int codec) {
 bool areAlike(const std::vector<std::string>& files) {
     MediaInfo first;
     first.updateInfo(files[0]);
+    if (!canBeCopied(first.videoCodecId)) return false;
     return std::all_of(files.begin() + 1, files.end(), [&first](const std::string& file) {
         MediaInfo info;
         info.updateInfo(file);
