@@ -20,8 +20,8 @@ std::string listed(const std::string& path, const platform::FilePart& part) {
 
 // How much earlier than the start the tool must begin to read a film, us. In programme and
 // transport streams it would come to any picture, and not to one that can be decoded by itself; in
-// movies to the last key frame, which in recorded live streams only begins to renew the picture.
-// The sound of an MP3 needs what was before it.
+// movies sometimes to a key frame that is too late or not whole. The sound of an MP3 needs what was
+// before it.
 int64_t findSeekLead(const std::string& path, int64_t start, const MediaInfo& info, bool copies) {
     constexpr int64_t kMs = 1000;  // the tool is told whole milliseconds
     if (start <= 0) return 0;
@@ -29,8 +29,8 @@ int64_t findSeekLead(const std::string& path, int64_t start, const MediaInfo& in
     if (!copies && mediaInfo_ACodecIsMp3(info)) from -= kToolSoundLeadUs;
     if (mediaInfo_VideoValid(info) && info.containerName.starts_with("mpeg"))
         from = std::min(JobInput(path).findDecodingStart(start), start - kToolSoundLeadUs);
-    else if (info.containerName.starts_with("mov") && info.videoCodecId == AV_CODEC_ID_H264)
-        from = std::min(from, JobInput(path).findRenewal(start));
+    else if (mediaInfo_VideoValid(info) && info.containerName.starts_with("mov"))
+        from = std::min(from, JobInput(path).findMovieSeek(start));
     return (start / kMs - std::max<int64_t>(from, 0) / kMs) * kMs;
 }
 

@@ -55,18 +55,23 @@ int64_t JobInput::findDecodingStart(int64_t t) const {
     return start > t ? 0 : start;
 }
 
-int64_t JobInput::findRenewal(int64_t t) const {
+int64_t JobInput::findMovieSeek(int64_t t) const {
+    constexpr int64_t kRoundingUs = 1000;
     const auto demuxer = AVDemuxer::createDemuxer(path);
     if (demuxer->prepare(kDemuxVideo) < 0 || demuxer->seekToUs(t) < 0) return t;
-    int64_t first = t;
+    int64_t first = t, beforeNext = t;
     int keyFrames = 0;  // a whole one would be the only one
     for (const AVPacketPtr packet = newAVPacket();
          demuxer->read(packet.get(), false) && packet->dts <= t && keyFrames < 2;
          av_packet_unref(packet.get())) {
         first = std::min(first, packet->dts);
-        keyFrames += packet->flags & AV_PKT_FLAG_KEY && packet->pts <= t;
+        if (!(packet->flags & AV_PKT_FLAG_KEY)) continue;
+        if (packet->pts > t + kRoundingUs)
+            beforeNext = std::min(beforeNext, packet->dts - kRoundingUs);
+        else
+            ++keyFrames;
     }
-    return keyFrames > 1 ? first : t;
+    return keyFrames > 1 ? first : beforeNext;
 }
 
 bool JobInput::canFollowOthers() {

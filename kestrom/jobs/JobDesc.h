@@ -23,8 +23,10 @@ struct JobInput {
     int64_t findNearestKeyFrame(int64_t t) const;
     // Whoever reads from there can decode the picture at t; t itself when the file has no video.
     int64_t findDecodingStart(int64_t t) const;
-    // Where decoding must begin if the key frame before t only begins to renew the picture; else t.
-    int64_t findRenewal(int64_t t) const;
+    // For which time a movie's reader must be asked, to come to where the picture at t can be
+    // decoded from. It would take a key frame that only begins to renew the picture, or one that is
+    // stored before pictures shown earlier.
+    int64_t findMovieSeek(int64_t t) const;
     // Whether its pictures can be copied behind others: not where it was cut out of a longer film
     // and refers to pictures of that, or only hides them.
     bool canFollowOthers();

@@ -1047,6 +1047,7 @@ TEST(Cutting, BeginsWithThePictureThatIsShownThere) {
         {makeMedia("jump.ts", bars + "-c:v libx264 -c:a mp2"), 39, 39, 50},
         {makeMedia("jump_hevc.ts", bars + "-c:v libx265 -x265-params log-level=none -c:a mp2"), 90,
          90, 50},
+        {makeMedia("jump_hevc.mp4", bars + "-c:v libx265 -x265-params log-level=none"), 39, 39, 50},
         {makeMedia("jump.mpg", bars + "-c:v mpeg2video"), 39, 39, 50},
         {makeMedia("jump.avi", bars + "-c:v mpeg4"), 39, 39, 50},
         {makeMedia("jump.m1v", bars + "-c:v mpeg1video"), 39, 39, 50},
