@@ -9,12 +9,11 @@ using Kind = JqMediaType;
 
 Value::Value(const char* property)
     : note([&field = Item::field(property)](Record& record, const Item& item) {
-          if (!record.otherValues) record.otherValues = Item::create();
-          field.copy(item, *record.otherValues);
+          record.otherValues[field.name] = field.keep(item);
       }),
-      bringBack([&field = Item::field(property)](const Record& record, Item& item) {
-          if (record.otherValues && !field.isSame(*record.otherValues, item))
-              field.copy(*record.otherValues, item);
+      bringBack([=](const Record& record, Item& item) {
+          const auto kept = record.otherValues.find(property);
+          if (kept != record.otherValues.end()) kept->second(item);
       }) {}
 
 Values keyFrames() {

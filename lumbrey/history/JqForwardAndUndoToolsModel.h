@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -42,12 +44,13 @@ struct JqForwardAndUndoToolsModel {
     std::vector<Step> modelArray;       // a subtitle and the dub that speaks it
     Clip deleteMediaObj;                // the item itself, where it came or went
     Clip recordeMediaObj;               // the clip that was cut in two
-    Clip otherValues;                   // an item that keeps the values without a field here
     int splitAddObjAtIndex = 0;         // how many clips were added, or where the second half is
     double copyObjAddTime = 0;
     bool isReloadTrackIndex = false;  // the subtitle changed its lane
     bool isLastMediaObj = false;      // of the main track
     bool isTransitionRemove = false;
+    // Set those properties of the item again that have no field here, by their names.
+    std::map<std::string, std::function<void(JqPlayerClip&)>> otherValues;
 
     // --- Media ---
 

@@ -51,9 +51,12 @@ public:
               write(static_cast<Owner&>(to), set,
                     copied(read(static_cast<const Owner&>(from), get)));
           }),
-          isSame([=](const JqBaseModel& one, const JqBaseModel& other) {
-              return read(static_cast<const Owner&>(one), get) ==
-                     read(static_cast<const Owner&>(other), get);
+          keep([=](const JqBaseModel& record) {
+              const auto kept = copied(read(static_cast<const Owner&>(record), get));
+              return [=](JqBaseModel& changed) {
+                  Owner& owner = static_cast<Owner&>(changed);
+                  if (!(read(owner, get) == kept)) write(owner, set, copied(kept));
+              };
           }) {}
 
     Field notCopied() && {
@@ -67,7 +70,8 @@ public:
     // Zero, false or nothing where the JSON value has another type.
     std::function<void(JqBaseModel&, const Json::Value&, ObjectReader&)> decode;
     std::function<void(const JqBaseModel& from, JqBaseModel& to)> copy;  // none: stays as it is
-    std::function<bool(const JqBaseModel& one, const JqBaseModel& other)> isSame;
+    // Remembers the value: what it returns sets it again where it has changed.
+    std::function<std::function<void(JqBaseModel&)>(const JqBaseModel&)> keep;
 
 private:
     template <class Value>
