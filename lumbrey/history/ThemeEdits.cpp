@@ -49,14 +49,6 @@ void noteTexts(Record& record, const Film& film) {
     record.themeTailStatus = film.trackTailFlag;
 }
 
-// What a header that comes or goes moves along with the clips.
-Clips companions(const Film& film) {
-    Clips items = film.getOldEngineOverlayData();
-    for (const Clips& list : {film.fxArray, film.soundArray, film.dubArray})
-        items.insert(items.end(), list.begin(), list.end());
-    return items;
-}
-
 // A header moves all that belongs to the clips. What would begin before the film
 // can't move as far as the others, so all of them get their times again.
 Edit themeTexts() {
@@ -64,7 +56,7 @@ Edit themeTexts() {
         noteTexts(record, film);
         noteItems(record, film);
         noteFollowers(record, film);
-        record.overlayTimes = timesOf(companions(film));
+        record.overlayTimes = timesOf(film.companions());
     };
     const auto bringBack = [](const Record& record, Film& film) {
         film.trackHeader = record.themeHeaderTextStr;
@@ -73,7 +65,7 @@ Edit themeTexts() {
         film.trackTailFlag = record.themeTailStatus;
         reload(record, film);
         bringBackFollowers(record, film, false);
-        bringBackTimes(record.overlayTimes, companions(film));
+        bringBackTimes(record.overlayTimes, film.companions());
     };
     return ofFilm(note, bringBack);
 }

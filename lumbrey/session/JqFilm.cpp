@@ -161,6 +161,15 @@ JqFilm::Clips JqFilm::allOverlayData() const {
     return clips;
 }
 
+JqFilm::Clips JqFilm::companions() const {
+    Clips clips;
+    for (const Clips* list :
+         {&fxArray, &stickerArray, &drawingStickerArray, &subTitleArray, &dynSubTitleArray,
+          &fxSubTitleArray, &overlayVideoArray, &mosaicArray, &soundArray, &dubArray})
+        append(clips, *list);
+    return clips;
+}
+
 JqFilm::Clips JqFilm::findOwnLooks() const {
     Clips clips = themePath.empty() ? Clips() : videoArray;
     std::erase_if(clips, [](const Clip& clip) { return clip->showsThemeFilter(); });

@@ -68,6 +68,9 @@ struct LUMBREY_API JqFilm : JqBaseModel {
     Clips getOldEngineOverlayData() const;
     Clips allOverlayData() const;
 
+    // All that stays with its scene when a theme's header moves the clips.
+    Clips companions() const;
+
     // --- The theme ---
 
     std::string themePath;      // its folder

@@ -174,14 +174,12 @@ void JqPlayerManager::themeUpdateOverlay() {
         if (clip->isThemeHeader) shift += clip->duration();
     const double change = shift - std::exchange(themeShift, shift);
     if (change == 0) return;
-    for (const Clips* list :
-         {&fxArray, &stickerArray, &drawingStickerArray, &subTitleArray, &dynSubTitleArray,
-          &fxSubTitleArray, &overlayVideoArray, &mosaicArray, &soundArray, &dubArray})
-        for (const Clip& clip : *list | std::views::reverse) {  // the next one may follow this one
-            const double in = clip->ownTrackIn();
-            JqPlayerClip::TrackTimes times = clip->customTrackTimes();
-            times.in = std::max(in + change, 0.0);
-            if (times.out) *times.out += *times.in - in;
-            clip->setCustomTrackTimes(times);
-        }
+    const Clips clips = companions();
+    for (const Clip& clip : clips | std::views::reverse) {  // the next one may follow this one
+        const double in = clip->ownTrackIn();
+        JqPlayerClip::TrackTimes times = clip->customTrackTimes();
+        times.in = std::max(in + change, 0.0);
+        if (times.out) *times.out += *times.in - in;
+        clip->setCustomTrackTimes(times);
+    }
 }
