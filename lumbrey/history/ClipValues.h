@@ -19,7 +19,8 @@ struct Value {
           }) {}
     template <class Kept, class Member>
     Value(Kept Record::*kept, Member Item::*member) : Value(kept, member, member) {}
-    // A property that hosts don't ask for, by its name in JqPlayerClip::fields().
+    // A property that hosts don't ask for, by its name in JqPlayerClip::fields():
+    //   change(rotation() + Values{"isRated"})
     Value(const char* property);
     Value(std::function<void(Record&, const Item&)> note,
           std::function<void(const Record&, Item&)> bringBack)

@@ -23,7 +23,7 @@ struct Edit {
     std::function<void(Record& redo, const Record& undo, Film&)> noteRedo;
     // Each brings back what its first record says; the second one is the opposite. Without them,
     // the host does it.
-    std::function<void(Record&, Record&opposite, Film&)> undo, redo;
+    std::function<void(Record&, Record&, Film&)> undo, redo;
     // After the host did its part of either, brings back what it can't know.
     std::function<void(Record&, Film&)> complete;
 };
