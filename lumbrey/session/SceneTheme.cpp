@@ -32,10 +32,8 @@ float nearestShape(const std::vector<double>& codes, float shape) {
 void ThemeBuilder::addScenes() {
     const JqMediaMdoel& theme = *film_.themeModel;
     const auto shape = float(film_.canvasSize().height / film_.canvasSize().width);
-    const std::string folder = folder_ +
-                               JqPlayerManager::getScaleFilesWithAspect(nearestShape(
-                                   theme.supportSizes.value_or(std::vector<double>()), shape)) +
-                               "/";
+    const float nearest = nearestShape(theme.supportSizes.value_or(std::vector<double>()), shape);
+    const std::string folder = folder_ + JqPlayerManager::getScaleFilesWithAspect(nearest) + "/";
     const auto forEachClip = [&](const auto& entries, auto add) {
         for (size_t i = 0; i < film_.videoArray.size() && !entries.empty(); ++i)
             if (const auto scene = readScene(folder + entries[i % entries.size()]->configPath))
@@ -61,26 +59,26 @@ void ThemeBuilder::addScenes() {
                                           orNone(clip->videoClip()).getIndex(), scene.slots);
         });
 
-    for (const bool isEffect : {true, false}) {
-        const auto& scenes = isEffect ? theme.global : theme.global_sticker;
-        const auto scene =
-            scenes.empty() ? std::nullopt : readScene(folder + scenes[0]->configPath);
-        if (scene) addScene(*scene);
-    }
-    for (const bool isHeader : {true, false}) {
-        const auto& entry = isHeader ? theme.header : theme.tail;
-        const bool isWanted = isHeader ? film_.trackHeaderFlag : film_.trackTailFlag;
-        const auto scene = entry && isWanted ? readScene(folder + entry->configPath) : std::nullopt;
-        if (!scene) continue;
-        const int length = scene->model->duration;
-        if (scene->model->userSlotNum == 0)
-            addClip(Kind::kImage, defaultPicture(), length, isHeader);
-        const Clip clip = addScene(*scene);
-        const double end = film_.timelineDuration();
-        clip->isThemeHeader = isHeader;
-        clip->setClipInTrackIn(isHeader ? 0 : std::max(end - length / 1000.0, 0.0));
-        clip->setClipInTrackOut(isHeader ? length / 1000.0 : end);
-    }
+    for (const auto* scenes : {&theme.global, &theme.global_sticker})
+        if (!scenes->empty())
+            if (const auto scene = readScene(folder + scenes->front()->configPath))
+                addScene(*scene);
+    if (film_.trackHeaderFlag && theme.header)
+        addSceneAtEnd(folder + theme.header->configPath, true);
+    if (film_.trackTailFlag && theme.tail) addSceneAtEnd(folder + theme.tail->configPath, false);
+}
+
+void ThemeBuilder::addSceneAtEnd(const std::string& description, bool isHeader) {
+    const auto scene = readScene(description);
+    if (!scene) return;
+    const double length = scene->model->duration / 1000.0;
+    if (scene->model->userSlotNum == 0)
+        addClip(Kind::kImage, defaultPicture(), scene->model->duration, isHeader);
+    const Clip clip = addScene(*scene);
+    const double end = film_.timelineDuration();
+    clip->isThemeHeader = isHeader;
+    clip->setClipInTrackIn(isHeader ? 0 : std::max(end - length, 0.0));
+    clip->setClipInTrackOut(isHeader ? length : end);
 }
 
 std::optional<ThemeBuilder::Scene> ThemeBuilder::readScene(const std::string& description) {

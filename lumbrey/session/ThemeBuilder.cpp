@@ -161,6 +161,20 @@ JqFilm::Clip ThemeBuilder::addFxClip(const std::string& path, const JqParserData
     return clip;
 }
 
+std::string ThemeBuilder::fileOf(const JqParserDataMusic& music) const {
+    constexpr int kAbsolute = 2;
+    std::string path = music.path;
+    if (music.musicType.value_or(0) != kAbsolute && !path.empty()) {
+        path = folder_ + path;
+        if (!JqPlayerClip::fileExists(path)) {  // some themes write it with a capital letter
+            char& first = path[folder_.size()];
+            first = char(std::toupper(static_cast<unsigned char>(first)));
+        }
+    }
+    std::error_code unreadable;
+    return std::filesystem::is_regular_file(path, unreadable) ? path : "";
+}
+
 void ThemeBuilder::addMusic() {
     const JqMediaMdoel& theme = *film_.themeModel;
     const auto music =
@@ -172,17 +186,8 @@ void ThemeBuilder::addMusic() {
             film_.removeClip(clip);
         }
 
-    constexpr int kAbsolute = 2;
-    std::string path = music->path;
-    if (music->musicType.value_or(0) != kAbsolute && !path.empty()) {
-        path = folder_ + path;
-        if (!JqPlayerClip::fileExists(path)) {  // some themes write it with a capital letter
-            char& first = path[folder_.size()];
-            first = char(std::toupper(static_cast<unsigned char>(first)));
-        }
-    }
-    std::error_code unreadable;
-    if (!std::filesystem::is_regular_file(path, unreadable)) return;
+    const std::string path = fileOf(*music);
+    if (path.empty()) return;
 
     const Clip clip = film_.addSoundClipWithPath(path, Kind::kMusic);
     const double length = film_.timelineDuration();

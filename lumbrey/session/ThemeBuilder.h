@@ -56,6 +56,8 @@ private:
     void addScenes();
     static std::optional<Scene> readScene(const std::string& description);
     Clip addScene(const Scene& scene);  // over the film
+    // The header or the tail; one that shows none of the user's clips gets a photo of its own.
+    void addSceneAtEnd(const std::string& description, bool isHeader);
 
     // --- Themes in step with music: one template over all clips ---
 
@@ -69,6 +71,7 @@ private:
     // On the main track; null when there is no such file.
     Clip addClip(int mediaType, const std::string& path, int milliseconds, bool isHeader);
     static std::string defaultPicture();
+    std::string fileOf(const JqParserDataMusic& music) const;  // empty when there is none
     // Over the film. With a scene, that one's description says what is seen.
     Clip addFxClip(const std::string& path, const JqParserDataEffect& effect,
                    const JqAEMediaMdoel* scene = nullptr);
