@@ -48,7 +48,9 @@ void SoundFilters::beginAt(int64_t raw) {
 
 void SoundFilters::filter(AVFrame* frame, AVStreamFilterDataReceiver& receiver) {
     if (filters_.empty() && frame) receiver.onAVStreamFilterReceived(nullptr, frame);
-    for (size_t i = 0; i < filters_.size(); ++i) {
+    // What a resampler still has ends with some samples in reverse, which a stretcher would repeat.
+    const bool skipsFirst = !frame && resampler_ && filters_.size() > 1;
+    for (size_t i = skipsFirst; i < filters_.size(); ++i) {
         AVStreamFilterDataReceiver* next = &receiver;
         if (i + 1 < filters_.size()) next = filters_[i + 1].get();
         if (i == 0 || !frame) {
