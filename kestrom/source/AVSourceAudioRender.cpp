@@ -68,16 +68,12 @@ void AVSourceAudioRender::doRenderEvent(RenderEvent event) {
             updateFilters();
             break;
         case RenderEvent::kEndOfStream:
-            if (const auto seam = seamToPass(); seam && run_) {  // the media ends soon behind it
-                filters_.filter(nullptr, *this);
-                filters_.flush();
-                passOn(*seam);
-                break;
-            }
+            if (passOnRest()) break;
             endRun(parent_.getJoins().end ? joinFade() : longFade());
             pushAudioQueue(true);
             break;
         case RenderEvent::kLoopSwitch: {
+            if (passOnRest()) break;
             if (goesRound()) {
                 run_->start -= dueTime(*run_) - ptsInfo_.settings.get().trimRange.getStartUs();
                 break;
@@ -236,8 +232,16 @@ void AVSourceAudioRender::dropAll() {
 }
 
 std::shared_ptr<SoundSeam> AVSourceAudioRender::seamToPass() const {
-    const bool loops = ptsInfo_.settings.get().loop;
-    return !filters_.empty() && !loops ? parent_.getJoins().end : nullptr;
+    return filters_.empty() ? nullptr : parent_.getJoins().end;
+}
+
+bool AVSourceAudioRender::passOnRest() {
+    const auto seam = seamToPass();
+    if (!seam || !run_) return false;
+    filters_.filter(nullptr, *this);
+    filters_.flush();
+    passOn(*seam);
+    return true;
 }
 
 bool AVSourceAudioRender::isMadeToEnd() const {

@@ -61,6 +61,7 @@ private:
     std::shared_ptr<SoundSeam> seamToPass() const;  // null where the next clip begins anew
     bool isMadeToEnd() const;
     void passOn(SoundSeam& seam);
+    bool passOnRest();  // the media ends, or begins anew, soon behind the seam
     void takeOver();
     bool fitsBefore() const;        // the sound that begins here, the one of the clip before
     int64_t startInPeriod() const;  // the clip's, in samples from where the timeline's period began

@@ -160,9 +160,10 @@ TEST_F(TimelineSoundTest, SplitsLeaveConvertedSoundWhole) {
 TEST_F(TimelineSoundTest, SplitsLeaveFilteredSoundWhole) {
     const std::string noise =
         makeMedia("noise.wav", "-f lavfi -i anoisesrc=c=pink:a=0.5:seed=3:r=48000 -t 3");
-    for (const std::string speed : {"1", "0.5", "1.5", "2", "curve", "voice"}) {
+    for (const std::string speed : {"1", "1 loops", "0.5", "1.5", "2", "curve", "voice"}) {
         const auto track = timeline->insertAudioTrack(-1);
         const auto clip = track->insertClip(noise, -1, 0, 3000000);
+        const bool loops = speed.ends_with("loops");  // as editors leave the parts of a song
         if (speed == "curve")
             clip->setVariableSpeed("ver=1;unit=ms;0=500;1500=2000;3000=500");
         else if (speed == "voice")
@@ -174,9 +175,15 @@ TEST_F(TimelineSoundTest, SplitsLeaveFilteredSoundWhole) {
         const int64_t end = std::min(track->getDuration(), 3 * kSecond);
         for (const int64_t cut : {end - 210001, end - 450777, int64_t(551235), int64_t(300123)})
             ASSERT_TRUE(track->splitClip(0, cut)) << speed;
+        for (int i = 0; loops && i < track->getClipCount(); ++i) {
+            const AVTimeRange place = track->getClipByIndex(i)->getTrackRange();
+            track->getClipByIndex(i)->setTrackRange(place.getStartUs(), place.getEndUs(), true);
+            track->getClipByIndex(i)->setLoop(true);
+        }
         mixFrom(0);
         ASSERT_EQ(sound.size(), whole.size());
-        for (size_t i = 0; i < size_t(double(end) * kRate / kSecond) * 2; ++i)
+        const int64_t compared = loops ? end - 100000 : end;  // the last one fades out later
+        for (size_t i = 0; i < size_t(double(compared) * kRate / kSecond) * 2; ++i)
             ASSERT_NEAR(sound[i], whole[i], 0.001) << speed << ' ' << i;
         timeline->removeAudioTrack(0);
     }
