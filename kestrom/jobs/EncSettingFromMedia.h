@@ -21,7 +21,8 @@ std::string getRhythmFilter(int askedFps, const VideoEncSetting& fitted, const M
                             VideoFormatID format);
 
 // Puts silence where a film's sound begins late or has a hole, which many formats can't tell.
-constexpr char kSteadySoundFilter[] = "aresample=async=1:first_pts=0";
+// Nobody notices when it is less than 40 ms ahead of the pictures, and some clocks aren't exact.
+constexpr char kSteadySoundFilter[] = "aresample=async=1:min_hard_comp=0.04:first_pts=0";
 // Mixes sound into fewer channels. Voices stay as loud as they were, and what would be too loud is
 // held back. Empty where there is nothing to do.
 std::string getDownmixFilter(int from, int to);

@@ -250,10 +250,12 @@ TEST(Conversion, KeepsColours) {
 
 // Also where the format only strings one sound behind the other.
 TEST(Conversion, KeepsSoundInItsPlace) {
-    const std::string beeps =
-        "-i " + fixture("bars.mp4") + " -f lavfi -i sine=440:d=3 -map 0:v -map 1:a -t 3 ";
-    const std::string film = makeMedia(  // silent at first, and for the second second
-        "holes.mp4", beeps + "-af \"aselect=between(t\\,0.5\\,1)+gt(t\\,2)\"");
+    const std::string beeps = "-i " + fixture("bars.mp4") +
+                              " -f lavfi -i \"aevalsrc=sin(2*PI*t*if(lt(t\\,2.7)\\,440\\,880))/8\" "
+                              "-map 0:v -map 1:a -t 3 ";
+    const std::string film = makeMedia(  // silent at first, for the second second, and for a moment
+        "holes.mp4",
+        beeps + "-af \"aselect=between(t\\,0.5\\,1)+gt(t\\,2)-between(t\\,2.4\\,2.45)\"");
     for (const char* output : {"out.avi", "out.mp3"})
         for (const bool commandLine : {false, true}) {
             SCOPED_TRACE(std::string(output) + (commandLine ? " by command line" : ""));
@@ -270,6 +272,7 @@ TEST(Conversion, KeepsSoundInItsPlace) {
             for (const auto& [second, level] :
                  {std::pair(0.2, 0.0), {0.7, 0.125}, {1.5, 0.0}, {2.3, 0.125}})
                 EXPECT_NEAR(watched::tone(sound, second, 440), level, 0.015) << second;
+            EXPECT_NEAR(watched::tone(sound, 2.6, 880), 0, 0.015);
         }
 }
 
