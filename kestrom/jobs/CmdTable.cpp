@@ -77,11 +77,13 @@ void CmdTable::addInputOption(const std::string& path, const AVTimeRange& trim,
     if (trimAfterInput) duration();
 }
 
-void CmdTable::addConcatOption(const std::vector<std::string>& paths) {
+void CmdTable::addConcatOption(const std::vector<std::string>& paths,
+                               const std::vector<int64_t>& lengths) {
     std::string list;
-    for (const std::string& path : paths) {
-        list += listed(translateFilePath(path), {});
-        inputs_.emplace_back(path);
+    for (size_t i = 0; i < paths.size(); ++i) {
+        list += listed(translateFilePath(paths[i]), {});
+        if (i < lengths.size()) list += "duration " + std::to_string(lengths[i]) + "us\n";
+        inputs_.emplace_back(paths[i]);
     }
     addListOption(list);
 }
@@ -221,11 +223,14 @@ std::shared_ptr<CmdTable> makeLoopAudio2MP4CmdTable(const std::string& path, con
 
 std::shared_ptr<CmdTable> makeConcatCmdTable(const std::vector<std::string>& paths,
                                              const std::string& outPath, bool useGivenOrientation,
-                                             VideoOrientation orientation) {
+                                             VideoOrientation orientation,
+                                             const std::vector<int64_t>& lengths) {
     std::vector<std::string> playable;
+    std::vector<int64_t> played;
     VideoOrientation lastOrientation = kOrientation0;
     bool hasVideo = false;
-    for (const std::string& path : paths) {
+    for (size_t i = 0; i < paths.size(); ++i) {
+        const std::string& path = paths[i];
         if (path.find_first_of("\r\n") != std::string::npos) {
             av_log(nullptr, AV_LOG_ERROR, "a path with a line break can't be joined\n");
             return nullptr;
@@ -235,6 +240,7 @@ std::shared_ptr<CmdTable> makeConcatCmdTable(const std::vector<std::string>& pat
         const bool video = mediaInfo_ContainVideo(info);
         if (!video && !mediaInfo_ContainAudio(info)) continue;
         playable.push_back(path);
+        if (i < lengths.size()) played.push_back(lengths[i]);
         hasVideo |= video;
         if (video) lastOrientation = VideoOrientation(info.rotation);
     }
@@ -242,7 +248,7 @@ std::shared_ptr<CmdTable> makeConcatCmdTable(const std::vector<std::string>& pat
 
     auto table = std::make_shared<CmdTable>();
     table->addSingleOption("ffmpeg");
-    table->addConcatOption(playable);
+    table->addConcatOption(playable, played);
     table->addPairOption("-c", "copy");
     table->addPairOption("-map_metadata", "0");
     if (hasVideo) {

@@ -24,7 +24,8 @@ public:
                         bool trimAfterInput, bool trustSeek, bool copies = true);
 
     // Files that are read as one. Their paths have no line breaks.
-    void addConcatOption(const std::vector<std::string>& paths);
+    void addConcatOption(const std::vector<std::string>& paths,
+                         const std::vector<int64_t>& lengths = {});
 
     void addVideoFormatOption(int width, int height, int fps, AVPixelFormat format);
     void addAudioFormatOption(int sampleRate, int channels);
@@ -66,9 +67,11 @@ std::shared_ptr<CmdTable> makeTrimAudio2MP4CmdTable(const std::string& path, con
 std::shared_ptr<CmdTable> makeLoopAudio2MP4CmdTable(const std::string& path, const MediaInfo& info,
                                                     const std::string& outPath, int64_t us);
 // Files of one format end to end, without a new encoding. What can't be played is left out. The
-// result is turned like the last film, or as given.
+// result is turned like the last film, or as given. Each file is followed by the next one after its
+// length, us, or else when its last packet is over.
 std::shared_ptr<CmdTable> makeConcatCmdTable(const std::vector<std::string>& paths,
                                              const std::string& outPath, bool useGivenOrientation,
-                                             VideoOrientation orientation);
+                                             VideoOrientation orientation,
+                                             const std::vector<int64_t>& lengths = {});
 
 }  // namespace duzevuzuve

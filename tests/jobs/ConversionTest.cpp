@@ -782,6 +782,24 @@ TEST(Joining, AddsUpWhatItCuts) {
     EXPECT_EQ(fs::file_size(fast), size);
 }
 
+// Each lasts as long as was asked for, though its last packets are longer.
+TEST(Joining, KeepsManyShortPiecesInTheirPlace) {
+    for (const char* name : {"short.mkv", "short.wmv", "short.mpg"}) {
+        SCOPED_TRACE(name);
+        const auto desc = describe<JobDesc>({}, temporaryFile(name));
+        desc->tmpDir = temporaryFile("");
+        for (int i = 0; i < 10; ++i) {
+            desc->inputs.emplace_back(fixture(i % 2 ? "blue.mp4" : "red.mp4"));
+            desc->inputs.back().trim.setRange(330'000, 777'000);
+        }
+        ASSERT_EQ(run<AVTrimFFmpegRunner>(desc, nullptr, true, true), "complete");
+        EXPECT_NEAR(double(watched::pictures(desc->outFile).back()->pts), 4'450'000, 70'000);
+        const auto heard = watched::sound(desc->outFile);
+        EXPECT_NEAR(watched::tone(heard, 3.78, 500), 0.125, 0.02);
+        EXPECT_NEAR(watched::tone(heard, 4.25, 2000), 0.125, 0.02);
+    }
+}
+
 // The last one stands for four seconds, and others are stored behind it.
 TEST(Joining, LetsSlidesStandAsLongAsBefore) {
     const std::string slides =

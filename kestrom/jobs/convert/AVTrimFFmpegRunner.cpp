@@ -64,8 +64,12 @@ bool AVTrimFFmpegRunner::trimAndJoin(std::vector<JobInput>& inputs, int64_t tota
 
     addTaskDur(total);
     const std::string suffix = findSuffix(desc_->outFile);
+    // Sound ends with a whole packet, and its encoder's padding. An AVI has no other clock for it.
+    const bool timed = get_videoconverter_muxer_name(parseVideoFmt(desc_->outFile)) != "avi";
     std::vector<std::string> pieces;
+    std::vector<int64_t> lengths;
     for (JobInput& input : inputs) {
+        if (keepVideo_ && timed) lengths.push_back(input.getRealEnd() - input.trim.getStartUs());
         pieces.push_back(newTemporaryFile(desc_->tmpDir, "trimAVClip", int(pieces.size()),
                                           suffix.empty() ? ".mp4" : suffix));
         if (!trim(input, pieces.back())) return false;
@@ -73,8 +77,8 @@ bool AVTrimFFmpegRunner::trimAndJoin(std::vector<JobInput>& inputs, int64_t tota
     }
     if (!areAlike(pieces))
         return reporter.fail("files of different sizes or formats can't be joined uncoded");
-    return runCmdTable(makeConcatCmdTable(pieces, desc_->outFile, false, kOrientation0), total,
-                       true);
+    return runCmdTable(makeConcatCmdTable(pieces, desc_->outFile, false, kOrientation0, lengths),
+                       total, true);
 }
 
 bool AVTrimFFmpegRunner::trim(JobInput& input, const std::string& target) {
