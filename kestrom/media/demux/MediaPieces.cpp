@@ -93,24 +93,46 @@ Marks readTransportMarks(const Bytes& bytes) {
     return marks;
 }
 
-// The clock at the head of each pack, in MPEG-1 or -2. A recording begins with a header that says
-// what it holds. Elsewhere the clock may leap, too: the pictures of a slide show are far apart.
+// The bytes before what a programme stream's pack holds.
+size_t packHeadSize(const uint8_t* pack) {
+    return pack[4] >> 6 == 1 ? 14 + (pack[13] & 7) : 12;
+}
+
+// Whether a recording begins with the pack there. First comes a header that says what it holds,
+// which may be repeated later. Then, in MPEG-2, a stream's first packet has an extension.
+bool beginsProgramme(const Bytes& bytes, size_t pack) {
+    bool described = false;
+    for (size_t at = pack; at + 14 <= bytes.size();) {
+        const uint8_t* part = &bytes[at];
+        const uint32_t code = AV_RB32(part);
+        const bool isPadding = code == 0x1BE || code == 0x1BF;
+        described |= code == 0x1BB;
+        if (code == 0x1BA)
+            at += packHeadSize(part);
+        else if (code == 0x1BB || isPadding)
+            at += 6 + AV_RB16(part + 4);
+        else
+            return described && (part[6] >> 6 != 2 || part[7] & 1);
+    }
+    return described;
+}
+
+// The clock at the head of each pack, in MPEG-1 or -2. It may leap within a recording, too: the
+// pictures of a slide show are far apart.
 Marks readProgrammeMarks(const Bytes& bytes) {
-    constexpr size_t kLongestHead = 21;
     Marks marks;
-    for (size_t at = 0; at + kLongestHead + 4 <= bytes.size(); ++at) {
+    for (size_t at = 0; at + 14 <= bytes.size(); ++at) {
         const uint8_t* pack = &bytes[at];
         if (AV_RB32(pack) != 0x1BA) continue;
         const int64_t bits = int64_t(AV_RB64(pack + 2) & 0xFFFFFFFFFFFF);  // behind the code
         const auto cut = [bits](int from, int count) { return bits >> from & ((1 << count) - 1); };
-        const auto add = [&](int64_t clock, size_t head) {
-            const bool begins = AV_RB32(pack + head) == 0x1BB;
-            marks.push_back({int64_t(at), clock, 0, !marks.empty() && !begins});
-        };
+        const bool goesOn = !marks.empty() && !beginsProgramme(bytes, at);
         if (pack[4] >> 6 == 1)
-            add(cut(43, 3) << 30 | cut(27, 15) << 15 | cut(11, 15), 14 + (pack[13] & 7));
+            marks.push_back(
+                {int64_t(at), cut(43, 3) << 30 | cut(27, 15) << 15 | cut(11, 15), 0, goesOn});
         else if (pack[4] >> 4 == 2)
-            add(cut(41, 3) << 30 | cut(25, 15) << 15 | cut(9, 15), 12);
+            marks.push_back(
+                {int64_t(at), cut(41, 3) << 30 | cut(25, 15) << 15 | cut(9, 15), 0, goesOn});
     }
     return marks;
 }
