@@ -1127,7 +1127,9 @@ TEST(Conversion, ShowsSlidesOfStreamsInTime) {
         "-vf \"select=not(mod(n\\,300))\" -vsync vfr ";
     const std::string ts = makeMedia("slides.ts", source + "-c:v libx264 -c:a aac");
     const std::string mpg = makeMedia("slides.mpg", source + "-c:v mpeg2video -c:a mp2");
-    const std::string silent = makeMedia("silent.mpg", source + "-c:v mpeg2video -an");
+    const std::string silent = makeMedia("silent.mpg", source + "-c:v mpeg2video -an -f dvd");
+    const std::string reordered = makeMedia(
+        "reordered.mkv", source + "-c:v libx264 -x264-params bframes=2:b-adapt=0 -c:a aac");
     const std::string out = temporaryFile("in_time.mp4");
     const auto expectInTime = [&out](const std::string& end) {
         EXPECT_EQ(end, "complete");
@@ -1142,7 +1144,10 @@ TEST(Conversion, ShowsSlidesOfStreamsInTime) {
         expectInTime(run<VideoConverterWriter>(describe<CompressDesc>({slides}, out)));
         expectInTime(run<AVCompressFFmpegRunner>(describe<CompressDesc>({slides}, out)));
     }
-    expectInTime(run<TsToMp4FFmpegRunner>(describe<JobDesc>({ts}, out)));
+    for (const std::string& slides : {ts, reordered}) {
+        SCOPED_TRACE(slides);
+        expectInTime(run<TsToMp4FFmpegRunner>(describe<JobDesc>({slides}, out)));
+    }
 }
 
 // What the tool reads of these pictures it can't write.
