@@ -128,10 +128,15 @@ void checkPacket(const void* stream, int64_t time, const AVCodecParameters* para
                  const AVPacket* packet, bool decoded, bool begins) {
     if (!s_checks) return;
     if (decoded) {
-        duzevuzuve::DamageWatch& watch = s_checks->decoded[stream];
+        duzevuzuve::DamageWatch& watch =
+            s_checks->decoded
+                .try_emplace(stream, parameters->codec_type == AVMEDIA_TYPE_VIDEO
+                                         ? duzevuzuve::DamageWatch(*parameters)
+                                         : duzevuzuve::DamageWatch())
+                .first->second;
         if (watch.damaged()) return;
         if (begins) watch.onBegin();
-        watch.onPacket(packet->flags & AV_PKT_FLAG_CORRUPT, time);
+        watch.onPacket(*packet, time);
         if (watch.damaged()) reportDamage();
         return;
     }

@@ -58,7 +58,6 @@ bool AVRawFrameReader::prepareReader(const AVTimeRange& range, bool showsStandin
 bool AVRawFrameReader::prepareReader() {
     frames_.clear();
     errorCode_ = 0;
-    damage_ = {};
     last_.reset();
     standing_.reset();
     goesOn_ = false;
@@ -66,6 +65,7 @@ bool AVRawFrameReader::prepareReader() {
     const bool atBeginning = !demuxer_ && seekTarget() == 0;  // as every file that was just opened
     eof_ = !openDemuxerIfNeed() || (!atBeginning && demuxer_->seekToUs(seekTarget()) < 0);
     const AVCodecID codec = eof_ ? AV_CODEC_ID_NONE : streamParams_.codecpar->codec_id;
+    damage_ = isAudio_ ? DamageWatch() : DamageWatch(*streamParams_.codecpar);
     check_.reset();
     if (codec == AV_CODEC_ID_VP8 || codec == AV_CODEC_ID_VP9)
         check_.emplace(*streamParams_.codecpar);
@@ -135,7 +135,7 @@ bool AVRawFrameReader::readPacket(bool collectStats) {
     const bool inside = untimed || time < input_.trim.getEndUs();
     const bool early = isAudio_ && time < input_.trim.getStartUs() - kWarmUp;
     if (packet_->flags & kPacketBeginsRecording) beginRecording();
-    if (!early) damage_.onPacket(packet_->flags & AV_PKT_FLAG_CORRUPT, time);
+    if (!early) damage_.onPacket(*packet_, time);
     if (check_ && inside) check_->onRead(*packet_, time);
     goesOn_ = !inside;
     if (!inside) endChecks(true);
@@ -215,7 +215,7 @@ void AVRawFrameReader::repeatLast() {
 
 void AVRawFrameReader::onDecodedDataRecvCB(AVFrame* frame) {
     const bool patched = frame->decode_error_flags || frame->flags & AV_FRAME_FLAG_CORRUPT;
-    damage_.onRead(patched, frame->pts);
+    damage_.onRead(patched, frame->pts, frame->pkt_dts);
     if (!input_.trim.isInRange(frame->pts)) {
         av_log(nullptr, AV_LOG_INFO, "AVRawFrameReader discard frame %f\n",
                double(frame->pts) / 1e6);

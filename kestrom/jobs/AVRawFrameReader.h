@@ -102,6 +102,7 @@ private:
     std::shared_ptr<AVStreamFilter> makeFilter(const AVFrame* frame) const;
 
     void onDecodedDataRecvCB(AVFrame* frame) override;
+    void onUndecodable() override { damage_.onRead(true, DamageWatch::kUntold); }
     bool onDecoderCallerExit() override { return cancel_ && cancel_(); }
     void onAVStreamFilterReceived(AVStreamFilter*, AVFrame* frame) override { queue(frame); }
 

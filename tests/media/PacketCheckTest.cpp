@@ -60,11 +60,13 @@ std::string film(const std::string& name, const std::string& settings) {
 TEST(DamageWatch, TellsATornEndFromWhatIsLostBeforeIt) {
     for (const bool lostMuch : {false, true}) {
         DamageWatch watch;
+        const AVPacketPtr packet = newAVPacket();
         for (int64_t us = 0; us < 1000000; us += 40000) {
-            watch.onPacket(false, us);
+            watch.onPacket(*packet, us);
             watch.onRead(false, us);
         }
-        watch.onPacket(true, lostMuch ? 5000000 : 1000000);
+        packet->flags = AV_PKT_FLAG_CORRUPT;
+        watch.onPacket(*packet, lostMuch ? 5000000 : 1000000);
         EXPECT_EQ(watch.damaged(), lostMuch);
     }
 }
@@ -102,7 +104,8 @@ TEST(PacketCheck, FindsNoiseInsideAPicture) {
         SCOPED_TRACE(name);
         const std::string path = film(name, settings);
         EXPECT_FALSE(findsDamage(path, kNone));
-        for (const int picture : {12, 18, 25}) EXPECT_TRUE(findsDamage(path, picture)) << picture;
+        for (const int picture : {0, 12, 18, 25, 45})
+            EXPECT_TRUE(findsDamage(path, picture)) << picture;
     }
 }
 

@@ -58,14 +58,20 @@ int AVStreamDecoder::decodeRecv(AVDecodedDataReceiver* receiver) {
 
 int AVStreamDecoder::decodeEOF(AVDecodedDataReceiver* receiver) {
     if (!receiver) return 0;
+    constexpr int kMostDamaged = 64;        // no decoder holds more
     const AVPacketPtr end = newAVPacket();  // without data: drains the decoder
-    if (decodePushRecv(end.get(), receiver) == AVERROR_EXIT) return AVERROR_EXIT;
-    for (;;) {
-        const int result = decodeRecv(receiver);
-        if (result != AVERROR(EAGAIN)) return result;
+    int result = decodePushRecv(end.get(), receiver);
+    for (int damaged = 0; damaged < kMostDamaged; result = decodeRecv(receiver)) {
+        if (result == AVERROR_EOF || result == AVERROR_EXIT) return result;
+        if (result < 0 && result != AVERROR(EAGAIN)) {
+            receiver->onUndecodable();
+            ++damaged;
+            continue;
+        }
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
         if (receiver->onDecoderCallerExit()) return AVERROR_EXIT;
     }
+    return result;
 }
 
 int AVStreamDecoder::pushReceive(const AVPacket* packet, AVDecodedDataReceiver* receiver) {

@@ -26,7 +26,7 @@ public:
     int decodePushRecv(const AVPacket* packet, AVDecodedDataReceiver* receiver);
     // Hands on every frame that is ready, without a new packet.
     int decodeRecv(AVDecodedDataReceiver* receiver);
-    // Hands on all that is left; normally ends with AVERROR_EOF.
+    // Hands on all that is left, also behind damage; normally ends with AVERROR_EOF.
     int decodeEOF(AVDecodedDataReceiver* receiver);
 
     // For the packets from now on: frames that no other frame refers to needn't be decoded.

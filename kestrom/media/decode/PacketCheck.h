@@ -27,7 +27,7 @@ public:
 
 private:
     void decode(const AVPacket* packet);  // null: what is still in work
-    void onDecoded(bool damaged, int64_t us);
+    void onDecoded(bool damaged, int64_t us, int64_t packetUs = DamageWatch::kUntold);
 
     struct CodecDeleter {
         void operator()(AVCodecContext* codec) const { avcodec_free_context(&codec); }

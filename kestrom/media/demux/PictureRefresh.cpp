@@ -51,13 +51,16 @@ bool PictureRefresh::completes(const AVPacket& packet) {
     if (!key && !hasBegun()) return false;
     int recovery = 0;
     bool referredTo = true;
-    if (stream_.codec_id == AV_CODEC_ID_H264) {
+    if (stream_->codec_id == AV_CODEC_ID_H264) {
         const NalUnit data{packet.data, size_t(packet.size)};
-        for (const NalUnit unit : splitNalUnits(data, nalLengthSize(stream_))) {
+        for (const NalUnit unit : splitNalUnits(data, nalLengthSize(*stream_))) {
             constexpr int kRemarks = 6, kTrueKeyFrame = 5;
             const int type = unit[0] & 0x1F;
             if (type == kRemarks) recovery = std::max(recovery, readRecovery(unit));
-            if (type == kTrueKeyFrame) recovery = 0;
+            if (type == kTrueKeyFrame) {
+                recovery = 0;
+                break;  // what looks like a remark behind it is damage
+            }
             if (type <= kTrueKeyFrame) referredTo = unit[0] >> 5 & 3;
         }
     }

@@ -13,7 +13,7 @@ public:
     // the first ones, which refer to earlier ones. What they would have renewed comes with the next
     // renewal.
     enum class Want { kWhole, kFlawless };
-    PictureRefresh(const AVCodecParameters& stream, Want want) : stream_(stream), want_(want) {}
+    PictureRefresh(const AVCodecParameters& stream, Want want) : stream_(&stream), want_(want) {}
 
     // Takes the next packet, until it answers that its picture is the one.
     bool completes(const AVPacket& packet);
@@ -21,8 +21,8 @@ public:
     bool hasBegun() const { return begun_ > 0; }
 
 private:
-    const AVCodecParameters& stream_;
-    const Want want_;
+    const AVCodecParameters* stream_;
+    Want want_;
     int begun_ = 0;           // renewals
     int missing_ = 0;         // pictures for others to refer to, until this one is complete
     bool reordered_ = false;  // there are pictures that no other refers to

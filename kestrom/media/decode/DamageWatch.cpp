@@ -1,0 +1,65 @@
+#include "kestrom/media/decode/DamageWatch.h"
+
+#include <cstdlib>
+#include <utility>
+
+namespace duzevuzuve {
+namespace {
+
+std::shared_ptr<const AVCodecParameters> copyOf(const AVCodecParameters& stream) {
+    const std::shared_ptr<AVCodecParameters> copy(
+        avcodec_parameters_alloc(),
+        [](AVCodecParameters* each) { avcodec_parameters_free(&each); });
+    avcodec_parameters_copy(copy.get(), &stream);
+    return copy;
+}
+
+}  // namespace
+
+DamageWatch::DamageWatch(const AVCodecParameters& pictures) : DamageWatch(copyOf(pictures)) {}
+
+DamageWatch::DamageWatch(std::shared_ptr<const AVCodecParameters> pictures)
+    : pictures_(std::move(pictures)), beginning_(*pictures_) {}
+
+void DamageWatch::onPacket(const AVPacket& packet, int64_t us) {
+    if (packet.flags & AV_PKT_FLAG_CORRUPT) {
+        onFound(true, packetTime_);
+        onFound(true, us);
+        lost_ = us;
+    }
+    packetTime_ = us;
+    if (!beginning_) return;
+    // A decoder may give nothing more up to the next key frame.
+    if (torn_ && us != INT64_MAX) damaged_ |= us - *torn_ > kLongestTear;
+    const bool refersBack = beginning_->refersBack(packet) || !beginning_->hasKeyFrame();
+    if (refersBack)
+        wholeFrom_ = INT64_MAX;
+    else if (wholeFrom_ == INT64_MAX)
+        wholeFrom_ = packets_;
+    ++packets_;
+}
+
+void DamageWatch::onRead(bool damaged, int64_t us, int64_t packetUs) {
+    began_ |= results_++ >= wholeFrom_;
+    onFound(damaged, us);
+    // Where the end was torn off, a decoder still gives whole pictures, but for no packet.
+    const bool isWholeBehind = torn_ && !damaged && packetUs != kUntold && packetUs > lost_;
+    damaged_ |= isWholeBehind && beginning_;
+}
+
+void DamageWatch::onFound(bool damaged, int64_t us) {
+    if (us != INT64_MIN && us != INT64_MAX) time_ = us;
+    if (damaged && !failed_) failed_ = time_;
+    began_ |= !damaged;
+    if (began_ && damaged && !torn_) torn_ = time_;
+    damaged_ |= torn_ && std::abs(time_ - *torn_) > kLongestTear;
+}
+
+void DamageWatch::onBegin() {
+    if (failed_ && std::abs(time_ - *failed_) > kLongestTear) onEnd();
+    const bool damaged = damaged_;
+    *this = pictures_ ? DamageWatch(pictures_) : DamageWatch();
+    damaged_ = damaged;
+}
+
+}  // namespace duzevuzuve
