@@ -135,6 +135,27 @@ static int lies_before_start(const InputStream *ist, const InputFile *file)
     return 1;
 }
 
+/* Some containers count pictures instead of time. By such a clock, a cut between two of them would
+ * move all by up to half a picture, and the sound not: what is decoded is timed in microseconds. */
+static AVRational picture_clock(const InputStream *ist)
+{
+    const AVRational own = ist->st->time_base;
+    const int counts = ist->st->codecpar->codec_type == AVMEDIA_TYPE_VIDEO && av_q2d(own) > 0.005;
+
+    return is_cmd_job() && counts && !ist->framerate.num ? AV_TIME_BASE_Q : own;
+}
+
+/* A time of the stream by that clock. */
+static int64_t picture_time(const InputStream *ist, int64_t time)
+{
+    const AVRational own = ist->st->time_base, clock = picture_clock(ist);
+    const int64_t offset = input_files[ist->file_index]->ts_offset;
+
+    if (time == AV_NOPTS_VALUE || !av_cmp_q(clock, own))
+        return time;
+    return av_rescale_q(time - av_rescale_q(offset, AV_TIME_BASE_Q, own), own, clock) + offset;
+}
+
 static void do_streamcopy(InputStream *ist, OutputStream *ost, const AVPacket *pkt);
 
 /* Copying ends when pictures behind the end would be decoded. Some that are shown there are stored
@@ -227,7 +248,7 @@ static int64_t find_last_picture_end(const InputStream *ist, int64_t next, int64
     if (output->recording_time != INT64_MAX)
         range = output->recording_time + FFMAX(output->start_time, 0);
     if (next != INT64_MAX) {
-        end = av_rescale_q(next, ist->st->time_base, AV_TIME_BASE_Q);
+        end = av_rescale_q(next, picture_clock(ist), AV_TIME_BASE_Q);
         if (end < range)
             return AV_NOPTS_VALUE;
     }

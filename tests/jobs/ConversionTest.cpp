@@ -1119,6 +1119,20 @@ TEST(Cutting, BeginsWithThePictureThatIsShownThere) {
     }
 }
 
+// Its pictures are counted, not timed.
+TEST(Cutting, KeepsASlowFilmInStepWithItsSound) {
+    const std::string slow =
+        makeMedia("slow.avi", "-i " + fixture("bars.mp4") + " -t 4 -r 5 -c:v mpeg4 -bf 0");
+    for (const int64_t before : {100000, 150000}) {  // the next picture
+        const auto desc = describe<CompressDesc>({slow}, temporaryFile("slow.mp4"));
+        desc->inputs[0].trim.setRange(2400000 - before, 3400000);
+        ASSERT_EQ(run<AVCompressFFmpegRunner>(desc), "complete");
+        const auto pictures = watched::pictures(desc->outFile);
+        ASSERT_EQ(pictures.size(), 5U);
+        EXPECT_NEAR(double(pictures[0]->pts), double(before), 1000);
+    }
+}
+
 // Their clocks leap from one to the next. In transport streams, the first one is complete only once
 // the next one begins, behind what is usually read of a file to know it.
 TEST(Conversion, ShowsSlidesOfStreamsInTime) {
