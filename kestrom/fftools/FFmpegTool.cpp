@@ -9,6 +9,7 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -39,6 +40,7 @@ struct CommandLeft {};
 struct Checks {
     std::map<const void*, duzevuzuve::DamageWatch> decoded;
     std::map<const void*, duzevuzuve::PacketCheck> copied;
+    std::set<const void*> ended;
 };
 std::optional<Checks> s_checks;
 
@@ -67,18 +69,34 @@ void reportDamage() {
     report_cmd_event(AV_LOG_FATAL, "decode", "%s", avErrorString(AVERROR_INVALIDDATA).c_str());
 }
 
-// What was still being decoded at the end.
+void end(duzevuzuve::DamageWatch& watch, bool goesOn) {
+    if (goesOn) watch.onRangeEnd();
+    watch.onEnd();
+}
+
+// Decodes what it still has.
+void end(duzevuzuve::PacketCheck& check, bool goesOn) {
+    check.onEnd(goesOn);
+}
+
+template <class Check>
+void endCheck(std::map<const void*, Check>& checks, const void* stream, bool goesOn) {
+    const auto found = checks.find(stream);
+    if (found == checks.end() || found->second.damaged()) return;  // which is known
+    end(found->second, goesOn);
+    if (found->second.damaged()) reportDamage();
+}
+
+void endChecks(const void* stream, bool goesOn) {
+    if (!s_checks->ended.insert(stream).second) return;
+    endCheck(s_checks->decoded, stream, goesOn);
+    endCheck(s_checks->copied, stream, goesOn);
+}
+
+// The tool stops reading where the outputs are complete.
 void finishChecks() {
-    for (auto& [stream, watch] : s_checks->decoded) {
-        if (watch.damaged()) continue;  // which is known
-        watch.onEnd();
-        if (watch.damaged()) reportDamage();
-    }
-    for (auto& [stream, check] : s_checks->copied) {
-        if (check.damaged()) continue;
-        check.onEnd(false);
-        if (check.damaged()) reportDamage();
-    }
+    for (const auto& [stream, watch] : s_checks->decoded) endChecks(stream, true);
+    for (const auto& [stream, check] : s_checks->copied) endChecks(stream, true);
 }
 
 // Options and counters stay in the tool's variables after a run. Every run gets them as a new
@@ -114,19 +132,23 @@ void report_cmd_progress(int64_t microseconds) {
         s_callbacks->progress_cb(s_callbacks->opaque, microseconds);
 }
 
-void report_cmd_decoding(const void* stream, int64_t time, int damaged) {
-    if (!s_checks) return;
+void report_cmd_decoding(const void* stream, int64_t time, int damaged, int64_t packetTime) {
+    if (!s_checks || s_checks->ended.contains(stream)) return;
     duzevuzuve::DamageWatch& watch = s_checks->decoded[stream];
     if (watch.damaged()) return;
-    watch.onRead(damaged, time);
+    watch.onRead(damaged, time, packetTime);
     if (watch.damaged()) reportDamage();
+}
+
+void report_cmd_end(const void* stream, int goesOn) {
+    if (s_checks) endChecks(stream, goesOn);
 }
 
 namespace {
 
 void checkPacket(const void* stream, int64_t time, const AVCodecParameters* parameters,
                  const AVPacket* packet, bool decoded, bool begins) {
-    if (!s_checks) return;
+    if (!s_checks || s_checks->ended.contains(stream)) return;
     if (decoded) {
         duzevuzuve::DamageWatch& watch =
             s_checks->decoded

@@ -589,6 +589,43 @@ TEST(Conversion, EndsWithTheTruth) {
 }
 
 // Its decoder once ran on several threads, which passed over errors.
+// What is torn off there is let pass, but not a hole in what is left.
+TEST(Conversion, EndsAtDamageAtTheEdges) {
+    const std::string film = fixture("bframes.mp4"), out = temporaryFile("never_whole.mp4");
+    std::vector<std::pair<std::streamoff, int>> places;
+    const auto demuxer = AVDemuxer::createDemuxer(film);
+    ASSERT_GE(demuxer->prepare(kDemuxVideo), 0);
+    for (const AVPacketPtr packet = newAVPacket(); demuxer->read(packet.get(), false);
+         av_packet_unref(packet.get()))
+        places.emplace_back(packet->pos, packet->size);
+    ASSERT_EQ(places.size(), 100U);
+
+    constexpr int kNone = -1;
+    const struct {
+        int picture;  // that is damaged, in the order of the file
+        int64_t end = INT64_MAX;
+        bool complete = false;
+    } cases[] = {{0}, {96}, {46, 2'000'000}, {kNone, INT64_MAX, true}, {60, 2'000'000, true}};
+    for (const auto& [picture, end, complete] : cases) {
+        SCOPED_TRACE(std::to_string(picture) + " before " + std::to_string(end));
+        const std::string damaged = temporaryFile("edge.mp4");
+        fs::copy(film, damaged, fs::copy_options::overwrite_existing);
+        if (picture != kNone) {
+            const auto [place, size] = places[size_t(picture)];
+            std::fstream(damaged, std::ios::in | std::ios::out | std::ios::binary)
+                    .seekp(place + size / 2)
+                << std::string(size_t(size) / 4, 'x');
+        }
+        const auto desc = describe<CompressDesc>({damaged}, out);
+        desc->inputs[0].trim.setRange(0, end);
+        EXPECT_EQ(run<VideoConverterWriter>(desc) == "complete", complete);
+        EXPECT_EQ(run<AVCompressFFmpegRunner>(desc) == "complete", complete);
+        EXPECT_EQ(run<AVTrimFFmpegRunner>(desc, nullptr, true, true) == "complete", complete);
+        EXPECT_EQ(fs::exists(out), complete);
+        fs::remove(out);
+    }
+}
+
 TEST(Conversion, EndsAtDamageInSound) {
     const std::string song =
         makeMedia("song.flac", "-f lavfi -i anoisesrc=a=0.3:d=4 -ac 2 -ar 44100");

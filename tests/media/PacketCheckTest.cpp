@@ -71,6 +71,19 @@ TEST(DamageWatch, TellsATornEndFromWhatIsLostBeforeIt) {
     }
 }
 
+TEST(DamageWatch, MissesAPictureThatHasNoOther) {
+    AVStreamParameters stream;
+    stream.setCodecTypeAndId(AVMEDIA_TYPE_VIDEO, AV_CODEC_ID_MJPEG);
+    DamageWatch watch(*stream.codecpar);
+    const AVPacketPtr packet = newAVPacket();
+    packet->flags = AV_PKT_FLAG_KEY;
+    packet->pts = packet->dts = 0;
+    watch.onPacket(*packet, 0);
+    watch.onRead(true, 0);
+    watch.onEnd();
+    EXPECT_TRUE(watch.damaged());
+}
+
 TEST(PacketCheck, FindsNoiseInsideAPicture) {
     const std::string x264 = "-c:v libx264 -preset veryfast -bf 2 ",
                       x265 =

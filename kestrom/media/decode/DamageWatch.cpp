@@ -50,7 +50,8 @@ void DamageWatch::onRead(bool damaged, int64_t us, int64_t packetUs) {
 void DamageWatch::onFound(bool damaged, int64_t us) {
     if (us != INT64_MIN && us != INT64_MAX) time_ = us;
     if (damaged && !failed_) failed_ = time_;
-    began_ |= !damaged;
+    whole_ |= !damaged;
+    began_ |= whole_;
     if (began_ && damaged && !torn_) torn_ = time_;
     damaged_ |= torn_ && std::abs(time_ - *torn_) > kLongestTear;
 }

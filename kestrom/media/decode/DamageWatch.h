@@ -31,8 +31,8 @@ public:
     void onBegin();
     // What was asked for ends here, but not the stream.
     void onRangeEnd() { goesOn_ = true; }
-    // Nothing of the stream could be decoded.
-    void onEnd() { damaged_ |= failed_ && !began_; }
+    // Nothing more comes. None of the stream may have come whole.
+    void onEnd() { damaged_ |= failed_ && !whole_; }
 
     bool damaged() const { return damaged_ || (goesOn_ && torn_); }
 
@@ -49,6 +49,7 @@ private:
     int64_t results_ = 0;            // at most one a packet
 
     bool began_ = false;
+    bool whole_ = false;  // something came
     bool damaged_ = false;
     bool goesOn_ = false;
     int64_t time_ = 0;
