@@ -60,7 +60,7 @@ int64_t JobInput::findMovieSeek(int64_t t) const {
     const auto demuxer = AVDemuxer::createDemuxer(path);
     if (demuxer->prepare(kDemuxVideo) < 0 || demuxer->seekToUs(t) < 0) return t;
     int64_t first = t, beforeNext = t;
-    int keyFrames = 0;  // a whole one would be the only one
+    int keyFrames = 0;  // a whole one is the only one; some films begin without any
     for (const AVPacketPtr packet = newAVPacket();
          demuxer->read(packet.get(), false) && packet->dts <= t && keyFrames < 2;
          av_packet_unref(packet.get())) {
@@ -71,7 +71,7 @@ int64_t JobInput::findMovieSeek(int64_t t) const {
         else
             ++keyFrames;
     }
-    return keyFrames > 1 ? first : beforeNext;
+    return keyFrames == 1 ? beforeNext : first;
 }
 
 bool JobInput::canFollowOthers() {

@@ -1016,6 +1016,12 @@ TEST(Conversion, LeavesOutWhatCantBeDecoded) {
     nothing->inputs[0].trim.setRange(0, 300'000);
     EXPECT_EQ(run<VideoConverterWriter>(nothing), "open muxer failed");
     EXPECT_EQ(run<AVCompressFFmpegRunner>(nothing), "there is nothing that can be decoded");
+
+    const std::string movie = makeMedia("cut.mp4", "-i " + cut + " -c copy -copyinkf");
+    const auto end = describe<CompressDesc>({movie}, out);
+    end->inputs[0].trim.setRange(200'000, 3'000'000);  // from before its first key frame
+    EXPECT_EQ(run<AVCompressFFmpegRunner>(end), "complete");
+    EXPECT_GT(watched::pictures(out).size(), 40U);
 }
 
 // Live streams renew their pictures bit by bit.
