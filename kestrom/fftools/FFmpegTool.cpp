@@ -174,6 +174,9 @@ void checkPacket(const void* stream, int64_t time, const AVCodecParameters* para
 
 int take_cmd_packet(const void* stream, int64_t time, const AVCodecParameters* parameters,
                     const AVPacket* packet, int decoded) {
+    // Some AVIs have empty ones among their sound, which its decoders take for an error.
+    if (parameters->codec_type == AVMEDIA_TYPE_AUDIO && packet->size == 0)
+        return CMD_PACKET_LEFT_OUT;
     Recording& recording = s_recordings[stream];
     if (recording.changes(*packet)) {
         recording.begins = true;

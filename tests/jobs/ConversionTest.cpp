@@ -638,6 +638,11 @@ TEST(Conversion, EndsAtDamageInSound) {
         {disc, true},
         {damage(disc, "hole.mpg", 310000), false},
         {damage(fixture("bframes.avi"), "hole.avi", 25000), false},
+        // Has empty packets among its sound.
+        {makeMedia("late_pictures.avi",
+                   "-f lavfi -i testsrc2=s=160x96:r=15:d=4 -f lavfi -i sine=d=4 "
+                   "-c:v mpeg4 -bf 2 -c:a aac"),
+         true},
     };
     for (const auto& [input, complete] : cases) {
         SCOPED_TRACE(input);
