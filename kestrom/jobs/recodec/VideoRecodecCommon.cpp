@@ -44,8 +44,9 @@ bool VideoRecodecCommon::transcode() {
     muxer_ = std::make_unique<AVStreamMuxer>(output.partPath());
     if (!transcodeFrames() || isQuit()) return false;
     const int status = muxer_->close();
-    const std::string error = status < 0 ? describeError(status) : output.finish();
-    return error.empty() || reporter_.fail("the output can't be written: " + error);
+    if (status < 0) return reporter_.fail("the output can't be written: " + describeError(status));
+    const std::string error = output.finish();
+    return error.empty() || reporter_.fail(error);
 }
 
 bool VideoRecodecCommon::transcodeFrames() {
