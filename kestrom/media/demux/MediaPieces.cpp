@@ -149,6 +149,37 @@ Marks readOggMarks(const Bytes& bytes) {
     return marks;
 }
 
+constexpr int64_t kClockBits = (1LL << 33) - 1;  // then it begins at 0 again
+
+int64_t stepBetween(const Mark& from, const Mark& to) {
+    return (to.count - from.count) & kClockBits;
+}
+
+// Damage may put a block of this or another film where it doesn't belong: the clock leaps into it,
+// and behind it goes on from before. Gives the first mark behind such a block around the one at
+// hand, or 0.
+size_t findEndOfStrayBlock(const Marks& marks, size_t at) {
+    constexpr int64_t kLongest = 1 << 16;  // bytes
+    std::vector<size_t> own;               // marks of the same counter
+    for (size_t i = 0; i < marks.size(); ++i)
+        if (marks[i].counter == marks[at].counter &&
+            std::abs(marks[i].place - marks[at].place) < kLongest)
+            own.push_back(i);
+    for (size_t before = 1; before + 2 < own.size(); ++before) {
+        const Mark& last = marks[own[before]];
+        const int64_t usual = stepBetween(marks[own[before - 1]], last);
+        if (stepBetween(last, marks[own[before + 1]]) <= 3 * usual) continue;
+        for (size_t behind = before + 2; behind < own.size(); ++behind) {
+            const Mark& next = marks[own[behind]];
+            const auto steps = int64_t(behind - before);
+            if (own[behind] + 1 >= at && stepBetween(last, next) <= 2 * usual * steps &&
+                stepBetween(marks[own[behind - 1]], next) > 3 * usual)
+                return own[behind];
+        }
+    }
+    return 0;
+}
+
 class PieceFinder {
 public:
     PieceFinder(const std::string& path, Marks (*readMarks)(const Bytes&))
@@ -224,12 +255,11 @@ int64_t PieceFinder::findEnd(int64_t begin) {
 
 // Whether a recording may have come as far. Films get slower and faster, and pause for a moment.
 bool PieceFinder::Counter::allows(const Mark& next, bool goesOn) const {
-    constexpr int64_t kClockBits = (1LL << 33) - 1;  // then it begins at 0 again
     constexpr double kSecond = 90000, kSlowest = 4;
     const double longestPause = (goesOn ? 3600 : 1) * kSecond;  // a slide may stand for long
-    const double pace = double((latest.count - first.count) & kClockBits) /
+    const double pace = double(stepBetween(first, latest)) /
                         double(std::max<int64_t>(latest.place - first.place, 1));
-    return double((next.count - latest.count) & kClockBits) <=
+    return double(stepBetween(latest, next)) <=
            longestPause + kSlowest * pace * double(next.place - latest.place);
 }
 
@@ -244,8 +274,9 @@ size_t PieceFinder::follow(const Marks& marks, Counters& counters) {
         if (known == counters.end()) continue;
         const bool goesOn = marks[i].goesOn && !refused.contains(marks[i].counter);
         if (!known->second.allows(marks[i], goesOn)) {
-            if (++refused[marks[i].counter] > 1) break;
-            continue;  // a single one may be damaged
+            if (++refused[marks[i].counter] == 1) continue;  // a single one may be damaged
+            i = findEndOfStrayBlock(marks, i);
+            if (i == 0) break;
         }
         for (; end < i; ++end)
             counters.try_emplace(marks[end].counter, Counter{marks[end], marks[end]});
