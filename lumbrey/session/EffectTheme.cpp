@@ -1,7 +1,6 @@
 // Ordinary themes: effects for clips, transitions, header, tail and the whole film.
 #include <algorithm>
 #include <array>
-#include <map>
 #include <random>
 #include <utility>
 
@@ -30,21 +29,35 @@ bool isText(const Effect& effect) {
 void ThemeBuilder::addEffects() {
     const JqMediaMdoel& theme = *film_.themeModel;
     engine_ = !theme.userDurationArray.empty() ? 3 : theme.EngineType ? 2 : 1;
-    std::map<int, Effects> effects;  // by their types
-    for (const auto& effect : theme.effectList) effects[effect->type].push_back(effect);
-    const auto last = [&](int type) {
-        return effects[type].empty() ? nullptr : effects[type].back();
-    };
-    film_.globalEffect = last(Effect::kGlobal);
-    film_.headEffect = last(Effect::kHeader);
-    film_.tailEffect = last(Effect::kTail);
-
+    Effects clipEffects, transitions, pictures;
+    for (const auto& effect : theme.effectList) {
+        switch (effect->type) {
+            case Effect::kGlobal:
+                film_.globalEffect = effect;
+                break;
+            case Effect::kTransition:
+                transitions.push_back(effect);
+                break;
+            case Effect::kHeader:
+                film_.headEffect = effect;
+                break;
+            case Effect::kTail:
+                film_.tailEffect = effect;
+                break;
+            case Effect::kClip:
+                clipEffects.push_back(effect);
+                break;
+            case Effect::kPictureInPicture:
+                pictures.push_back(effect);
+                break;
+        }
+    }
     if (film_.timelineType == JqPlayerManager::kFixedLengths && !areClipsReady_) fixClips();
     if (theme.filterId > 0)
         for (const Clip& clip : film_.videoArray)
             clip->addThemeFilterWithName(theme.globalFilterName);
-    addClipEffects(effects[Effect::kClip]);
-    addTransitions(effects[Effect::kTransition]);
+    addClipEffects(clipEffects);
+    addTransitions(transitions);
 
     const auto header = film_.trackHeaderFlag ? film_.headEffect : nullptr;
     if (const auto& overlay = film_.globalEffect) {
@@ -54,7 +67,7 @@ void ThemeBuilder::addEffects() {
     if (header) addHeader(*header);
     if (film_.trackTailFlag && film_.tailEffect) addTail(*film_.tailEffect);
     if (film_.timelineType == JqPlayerManager::kPictureTexts) {
-        for (const auto& entry : effects[Effect::kPictureInPicture])
+        for (const auto& entry : pictures)
             addOverlay(*entry, film_.globalEffect ? *film_.globalEffect : *entry,
                        entry->start_time);
         showPictureTexts(film_);

@@ -1,7 +1,6 @@
 #include "lumbrey/session/JqFilm.h"
 
 #include <algorithm>
-#include <map>
 
 #include "lumbrey/records/Fields.h"
 
@@ -16,26 +15,39 @@ void append(Clips& to, const Clips& clips) {
 }
 
 Clips JqFilm::*listOfKind(int mediaType) {
-    static const std::map<int, Clips JqFilm::*> lists = {
-        {Kind::kImage, &JqFilm::videoArray},
-        {Kind::kVideo, &JqFilm::videoArray},
-        {Kind::kMusic, &JqFilm::musicArray},
-        {Kind::kDub, &JqFilm::dubArray},
-        {Kind::kSound, &JqFilm::soundArray},
-        {Kind::kSticker, &JqFilm::stickerArray},
-        {Kind::kSubtitle, &JqFilm::subTitleArray},
-        {Kind::kDynSubtitle, &JqFilm::dynSubTitleArray},
-        {Kind::kFxSubtitle, &JqFilm::fxSubTitleArray},
-        {Kind::kTransition, &JqFilm::transitionArray},
-        {Kind::kPipVideo, &JqFilm::overlayVideoArray},
-        {Kind::kPipImage, &JqFilm::overlayVideoArray},
-        {Kind::kDrawing, &JqFilm::drawingStickerArray},
-        {Kind::kWatermark, &JqFilm::warterMarkArray},
-        {Kind::kTextWatermark, &JqFilm::customWarterMarkArray},
-        {Kind::kImageWatermark, &JqFilm::customWarterMarkArray},
-    };
-    const auto found = lists.find(mediaType);
-    return found == lists.end() ? nullptr : found->second;
+    switch (mediaType) {
+        case Kind::kImage:
+        case Kind::kVideo:
+            return &JqFilm::videoArray;
+        case Kind::kMusic:
+            return &JqFilm::musicArray;
+        case Kind::kDub:
+            return &JqFilm::dubArray;
+        case Kind::kSound:
+            return &JqFilm::soundArray;
+        case Kind::kSticker:
+            return &JqFilm::stickerArray;
+        case Kind::kSubtitle:
+            return &JqFilm::subTitleArray;
+        case Kind::kDynSubtitle:
+            return &JqFilm::dynSubTitleArray;
+        case Kind::kFxSubtitle:
+            return &JqFilm::fxSubTitleArray;
+        case Kind::kTransition:
+            return &JqFilm::transitionArray;
+        case Kind::kPipVideo:
+        case Kind::kPipImage:
+            return &JqFilm::overlayVideoArray;
+        case Kind::kDrawing:
+            return &JqFilm::drawingStickerArray;
+        case Kind::kWatermark:
+            return &JqFilm::warterMarkArray;
+        case Kind::kTextWatermark:
+        case Kind::kImageWatermark:
+            return &JqFilm::customWarterMarkArray;
+        default:
+            return nullptr;
+    }
 }
 
 }  // namespace

@@ -162,15 +162,6 @@ void JqPlayerManager::restoreTransitions(const JqFilm& record, int missingHeader
     }
 }
 
-static void restoreThemeText(const JqPlayerClip& stored, JqPlayerClip& made) {
-    if (stored.mediaType != made.mediaType) return;
-    made.setClipInTrackIn(stored.clipInTrackIn());
-    made.setClipInTrackOut(stored.clipInTrackOut());
-    if (made.mediaType != JqMediaType::kFxSubtitle) return;
-    made.setClipText(stored.clipText());
-    ThemeBuilder::keepLook(stored, made);
-}
-
 // What the theme has made again gets the values that the user gave it.
 void JqPlayerManager::restoreThemeItems(const JqFilm& record) {
     for (const Clip& clip : record.themeHeadandTailArray)
@@ -194,6 +185,15 @@ void JqPlayerManager::restoreThemeItems(const JqFilm& record) {
         return std::ranges::find(record.transitionArray, made->clipTransitionIndex,
                                  &JqPlayerClip::clipTransitionIndex);
     });
-    for (size_t i = 0; i < std::min(themeHTTextArray.size(), record.themeHTTextArray.size()); ++i)
-        restoreThemeText(*record.themeHTTextArray[i], *themeHTTextArray[i]);
+    const size_t count = std::min(themeHTTextArray.size(), record.themeHTTextArray.size());
+    for (size_t i = 0; i < count; ++i) {
+        const JqPlayerClip& stored = *record.themeHTTextArray[i];
+        JqPlayerClip& made = *themeHTTextArray[i];
+        if (stored.mediaType != made.mediaType) continue;
+        made.setClipInTrackIn(stored.clipInTrackIn());
+        made.setClipInTrackOut(stored.clipInTrackOut());
+        if (made.mediaType != JqMediaType::kFxSubtitle) continue;
+        made.setClipText(stored.clipText());
+        ThemeBuilder::keepLook(stored, made);
+    }
 }

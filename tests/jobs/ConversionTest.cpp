@@ -659,9 +659,9 @@ TEST(Conversion, TakesWhatEveryPlayerTakes) {
     const std::string film = fixture("bframes.ts"),
                       copy = "-i " + fixture("bframes.mp4") + " -c copy ";
     const std::string live = makeMedia("live.flv", copy + "-f flv - >");
-    // Of 2.4 and 1.6 s; in each, the sound comes last.
-    const std::string fragments =
-        makeMedia("fragments.mp4", copy + "-movflags empty_moov -frag_duration 2400000");
+    // Of 7 and 5 s; in each, the sound comes last.
+    const std::string fragments = makeMedia(
+        "fragments.mp4", "-stream_loop 2 " + copy + "-movflags empty_moov -frag_duration 7000000");
     const std::string finer =
         makeMedia("finer.ogg", "-f lavfi -i sine=900:d=3 -c:a libvorbis -q:a 8");
     const struct {
@@ -673,7 +673,7 @@ TEST(Conversion, TakesWhatEveryPlayerTakes) {
         {"torn sound.ts", {film}, 100, 1},
         {"torn picture.ts", {film}, 40000, 1},
         {"torn live.flv", {live}, 30000, 1},
-        {"torn fragment.mp4", {fragments}, 40000, 1.7},
+        {"torn fragment.mp4", {fragments}, 120000, 5.1},
         {"joined.ts", {film, film}},
         {"joined film.ogg", {fixture("film.ogg"), fixture("film.ogg")}},
         {"joined songs.ogg", {fixture("song.ogg"), finer}},
@@ -731,6 +731,9 @@ TEST(Copying, EndsAtDamageInTheMiddle) {
         {music, 1000},
         {music, 70000},  // longer than any page
         {makeMedia("music.wv", "-i " + fixture("sound.flac")), 70000},
+        // Nothing can be read behind the hole, or before it.
+        {makeMedia("one_cluster.mkv", "-i " + fixture("bars.mp4") + " -t 4 -g 250"), 400, 'x'},
+        {makeMedia("tone.ogg", "-f lavfi -i sine=900:d=6 -c:a libvorbis -q:a 2"), 6200, 'x'},
     };
     for (const auto& [input, size, with] : cases) {
         SCOPED_TRACE(input + ", " + std::to_string(size) + " bytes");

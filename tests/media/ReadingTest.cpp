@@ -312,6 +312,38 @@ TEST(Reading, TellsLostPicturesFromAShorterFilm) {
     }
 }
 
+// A gap may hold packets of any stream.
+TEST(Reading, MarksEachStreamBehindAGap) {
+    for (const char* film : {"bframes.flv", "bframes.mkv", "film.mpg"}) {
+        std::string content = contentOf(fixture(film));
+        std::fill_n(&content[content.size() / 2], 30000, 'x');
+        const std::string torn = writeFile(temporaryFile(std::string("gap_in_") + film), content);
+        for (const bool audio : {false, true}) {
+            SCOPED_TRACE(torn + (audio ? ", sound" : ", pictures"));
+            const auto demuxer = AVDemuxer::createDemuxer(torn);
+            ASSERT_EQ(demuxer->prepare(audio ? kDemuxAudio : kDemuxVideo), 0);
+            int marked = 0;
+            for (const AVPacketPtr packet = newAVPacket(); demuxer->read(packet.get(), audio);
+                 av_packet_unref(packet.get()))
+                marked += packet->flags & AV_PKT_FLAG_CORRUPT ? 1 : 0;
+            EXPECT_GT(marked, 0);
+        }
+    }
+}
+
+// Its clock leaps, but no other recording begins there.
+TEST(Reading, TakesNoStrayBlockForARecording) {
+    for (const char* film : {"film.ts", "film.mpg"}) {
+        std::string content = contentOf(fixture(film));
+        const auto third = content.begin() + int(content.size() / 3);
+        std::swap_ranges(third, third + 8192, content.begin() + int(content.size() / 2));
+        const auto demuxer = AVDemuxer::createDemuxer(
+            writeFile(temporaryFile(std::string("stray_") + film), content));
+        ASSERT_EQ(demuxer->prepare(kDemuxBoth), 0);
+        EXPECT_TRUE(demuxer->pieces().empty()) << film;
+    }
+}
+
 // Nothing in the packets tells how long a last picture stands.
 TEST(Reading, TakesALongLastPictureForWhole) {
     const std::string slides = "-f lavfi -i testsrc2=s=160x96:r=0.1:d=50 ";

@@ -24,6 +24,11 @@ constexpr int64_t kPaddingUs = 50000;
 
 constexpr int64_t kUnnoticedLoss = 100000;
 
+// Events that only our FFmpeg tells: what lies before the first packet, or behind the last one of a
+// stream, can't be read. A torn end is no damage.
+constexpr int kBeginLost = 0x100, kEndLost = 0x200;
+constexpr int64_t kLongestTear = 500000;
+
 // Headers promise a little too much. But where a file's end is missing, that is what it has lost.
 int64_t usualSurplus(int64_t promised) {
     return std::clamp<int64_t>(promised / 4, kUnnoticedLoss, AV_TIME_BASE);
@@ -360,15 +365,19 @@ bool AVStreamDemuxer::readFile(AVPacket* packet, bool audio) {
 }
 
 int64_t AVStreamDemuxer::findBreak() {
+    if (!context_) return -1;
     // However little a disk can't read, it isn't the file's end.
-    if (context_ && context_->pb && context_->pb->error < 0) return reached_;
+    if (context_->pb && context_->pb->error < 0) return reached_;
+    if (context_->event_flags & kBeginLost) return 0;
 
     // The last picture of a slow film may have no length of its own.
     const AVRational rate = video_ ? video_->avg_frame_rate : AVRational{};
     const int64_t frame = rate.num > 0 ? av_rescale(AV_TIME_BASE, rate.den, rate.num) : 0;
     const int64_t lost = habits_.forgetsLostEnd ? findLostLength(sourcePath_, part_) : 0;
     const int64_t promised = std::max(duration_, lost) - frame;
-    if (!context_ || reached_ >= promised - kUnnoticedLoss || lacksOnlyFragment()) return -1;
+    if (reached_ >= promised - kUnnoticedLoss || lacksOnlyFragment()) return -1;
+    if (context_->event_flags & kEndLost && reached_ > 0 && reached_ < promised - kLongestTear)
+        return reached_;
     const bool isLittle = reached_ >= promised - usualSurplus(promised);
     if (isLittle && isWholeFile(sourcePath_, part_).value_or(true)) return -1;
     if (failed_ && !isLittle) return reached_;
@@ -405,6 +414,7 @@ bool AVStreamDemuxer::reachesEnd(int64_t promised) {
         if (reached_ >= expected || (found && (longestStep_ > 0 || !video_))) break;
     }
     if (wasCut || !found || reached_ >= expected) return true;
+    if (context_->event_flags & kEndLost) return reached_ >= promised - kLongestTear;
 
     // The last picture may stand for a while.
     constexpr int64_t kLongestStand = 3600 * int64_t{AV_TIME_BASE};  // some headers are wrong

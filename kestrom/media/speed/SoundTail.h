@@ -32,7 +32,7 @@ public:
         int64_t smallest = INT64_MAX;
         for (size_t from = 0; from + compared + least <= samples_.size(); from += channels_) {
             int64_t difference = 0;
-            for (size_t i = 0; i < compared && difference < smallest; ++i)
+            for (size_t i = 0; i < compared; ++i)
                 difference += std::abs(samples_[from + i] - end[i]);
             if (difference >= smallest) continue;
             smallest = difference;
