@@ -82,7 +82,7 @@ void AVSourceVideoRender::doRenderEvent(RenderEvent event) {
 }
 
 void AVSourceVideoRender::resetRenderContext() {
-    postProcessor_.flush();
+    postProcessor_.flush(ptsInfo_.seek.sourcePeriod.start);
     stash_.reset();
     delivered_ = dropped_ = 0;
     contextStart_ = av_gettime_relative();

@@ -27,8 +27,8 @@ void SourceVideoPostProcessor::scale(AVFrame* frame, AVStreamFilterDataReceiver*
     if (scaled && scaled->width > 0) receiver->onAVStreamFilterReceived(nullptr, scaled);
 }
 
-void SourceVideoPostProcessor::flush() {
-    limiter_.reset();
+void SourceVideoPostProcessor::flush(int64_t target) {
+    limiter_.reset(target);
     scaler_.close();
 }
 

@@ -22,7 +22,8 @@ public:
     // The receiver gets at most one frame, for the call.
     void limitAndScale(AVFrame* frame, AVStreamFilterDataReceiver* receiver);
     void scale(AVFrame* frame, AVStreamFilterDataReceiver* receiver);
-    void flush();
+    // With a seek's target in the clip's time; without one, the next frame is drawn in its time.
+    void flush(int64_t target = AV_NOPTS_VALUE);
 
 private:
     int generation_ = -1;

@@ -70,6 +70,21 @@ TEST(LibYuvScaleFilter, KnowsTheOrderOfColours) {
     }
 }
 
+// The frame before a seek's target comes first, but another one may be due there already.
+TEST(VideoStreamFpsLimiter, KeepsTheFrameThatASeekShows) {
+    VideoStreamFpsLimiter limiter;
+    limiter.setFps(30);
+    limiter.reset(100'000);
+    for (const int64_t time : {102'000, 119'000, 136'000}) limiter.addPktPts(time);
+    std::vector<int64_t> passed;
+    const AVFramePtr frame = newAVFrame();
+    for (const int64_t time : {85'000, 102'000, 119'000, 136'000}) {
+        frame->pts = time;
+        if (limiter.pass(frame.get())) passed.push_back(time);
+    }
+    EXPECT_TRUE(std::ranges::binary_search(passed, 102'000));
+}
+
 // Whatever a preview draws, it finds the frame that is the newest then.
 TEST(VideoStreamFpsLimiter, KeepsTheNewestFrameOfEachDrawing) {
     struct Case {

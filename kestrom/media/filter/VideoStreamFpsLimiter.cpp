@@ -1,6 +1,7 @@
 #include "kestrom/media/filter/VideoStreamFpsLimiter.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace duzevuzuve {
 
@@ -12,8 +13,9 @@ void VideoStreamFpsLimiter::setFps(int fps) {
     firstDrawn_ = AV_NOPTS_VALUE;
 }
 
-void VideoStreamFpsLimiter::reset() {
-    firstDrawn_ = AV_NOPTS_VALUE;
+void VideoStreamFpsLimiter::reset(int64_t target) {
+    firstDrawn_ = target;
+    isFirst_ = true;
     packetTimes_.clear();
 }
 
@@ -21,8 +23,8 @@ bool VideoStreamFpsLimiter::pass(const AVFrame* frame) {
     const int64_t pts = frame->pts;
     if (pts == AV_NOPTS_VALUE || fps_ == 0) return true;
     const auto next = packetTimes_.upper_bound(pts);
-    const bool first = firstDrawn_ == AV_NOPTS_VALUE;
-    if (first) firstDrawn_ = pts;
+    const bool first = std::exchange(isFirst_, false) || firstDrawn_ == AV_NOPTS_VALUE;
+    if (firstDrawn_ == AV_NOPTS_VALUE) firstDrawn_ = pts;
     const bool newest = first || next == packetTimes_.end() || countDrawn(pts) < countDrawn(*next);
     packetTimes_.erase(packetTimes_.begin(), next);
     return newest;

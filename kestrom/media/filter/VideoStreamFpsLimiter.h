@@ -18,13 +18,15 @@ public:
     // Tells of a frame to come. The last one that was told of always passes.
     void addPktPts(int64_t pts) { packetTimes_.insert(pts); }
     bool pass(const AVFrame* frame);
-    void reset();  // after a seek
+    // After a seek: the first drawing is at its target. The next frame passes in any case.
+    void reset(int64_t target);
 
 private:
     int64_t countDrawn(int64_t time) const;
 
     int fps_ = 0;
     int64_t firstDrawn_ = AV_NOPTS_VALUE;
+    bool isFirst_ = true;
     std::set<int64_t> packetTimes_;
 };
 
