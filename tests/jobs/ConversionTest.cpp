@@ -605,15 +605,17 @@ TEST(Conversion, EndsAtDamageAtTheEdges) {
         int picture;  // that is damaged, in the order of the file
         int64_t end = INT64_MAX;
         bool complete = false;
-    } cases[] = {{0}, {96}, {46, 2'000'000}, {kNone, INT64_MAX, true}, {60, 2'000'000, true}};
-    for (const auto& [picture, end, complete] : cases) {
+        int from = 2;                             // this part of it
+    } cases[] = {{0},  {0, INT64_MAX, false, 0},  // nothing tells that it was a key frame
+                 {96}, {46, 2'000'000},          {kNone, INT64_MAX, true}, {60, 2'000'000, true}};
+    for (const auto& [picture, end, complete, from] : cases) {
         SCOPED_TRACE(std::to_string(picture) + " before " + std::to_string(end));
         const std::string damaged = temporaryFile("edge.mp4");
         fs::copy(film, damaged, fs::copy_options::overwrite_existing);
         if (picture != kNone) {
             const auto [place, size] = places[size_t(picture)];
             std::fstream(damaged, std::ios::in | std::ios::out | std::ios::binary)
-                    .seekp(place + size / 2)
+                    .seekp(place + size * from / 4)
                 << std::string(size_t(size) / 4, 'x');
         }
         const auto desc = describe<CompressDesc>({damaged}, out);

@@ -3,6 +3,8 @@
 #include <cstdlib>
 #include <utility>
 
+#include "kestrom/media/demux/NalUnits.h"
+
 namespace duzevuzuve {
 namespace {
 
@@ -32,6 +34,11 @@ void DamageWatch::onPacket(const AVPacket& packet, int64_t us) {
     // A decoder may give nothing more up to the next key frame.
     if (torn_ && us != INT64_MAX) damaged_ |= us - *torn_ > kLongestTear;
     const bool refersBack = beginning_->refersBack(packet) || !beginning_->hasKeyFrame();
+    // No cut leaves such a packet. It may have been the key frame.
+    if (refersBack && hasWrongLengths(*pictures_, packet)) {
+        began_ = true;
+        onFound(true, us);
+    }
     if (refersBack)
         wholeFrom_ = INT64_MAX;
     else if (wholeFrom_ == INT64_MAX)
@@ -40,11 +47,13 @@ void DamageWatch::onPacket(const AVPacket& packet, int64_t us) {
 }
 
 void DamageWatch::onRead(bool damaged, int64_t us, int64_t packetUs) {
+    // Behind a torn end, a decoder still gives some pictures, but for no packet. A damaged one may
+    // be noticed twice: when it is decoded, and when it is shown.
+    const bool isBehind = torn_ && packetUs != kUntold && packetUs > lost_;
+    damaged_ |= beginning_ && isBehind && (patched_ || !damaged);
     began_ |= results_++ >= wholeFrom_;
     onFound(damaged, us);
-    // Where the end was torn off, a decoder still gives whole pictures, but for no packet.
-    const bool isWholeBehind = torn_ && !damaged && packetUs != kUntold && packetUs > lost_;
-    damaged_ |= isWholeBehind && beginning_;
+    patched_ |= damaged && torn_;
 }
 
 void DamageWatch::onFound(bool damaged, int64_t us) {

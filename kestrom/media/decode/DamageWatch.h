@@ -57,6 +57,7 @@ private:
     int64_t lost_ = kUntold;         // of the last one with a loss before or within it
     std::optional<int64_t> failed_;  // when it did first
     std::optional<int64_t> torn_;    // the same, behind something whole
+    bool patched_ = false;           // from there on, by the decoder
 };
 
 }  // namespace duzevuzuve
