@@ -176,6 +176,7 @@ static int waits_behind_end(InputStream *ist, OutputStream *ost, const AVPacket 
 
     ost->writes_behind_end = 1;
     for (int i = 0; i < ost->behind_end_count; i++) {
+        ost->behind_end[i].flags |= AV_PKT_FLAG_DISCARD; /* some containers can hide it */
         do_streamcopy(ist, ost, &ost->behind_end[i]);
         av_packet_unref(&ost->behind_end[i]);
     }

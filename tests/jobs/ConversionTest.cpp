@@ -1237,6 +1237,16 @@ TEST(Trimming, LeavesTransportStreamsTheirHeaders) {
     EXPECT_GT(watched::pictures(desc->outFile).size(), 60U);
 }
 
+// Some of the last pictures refer to one that is shown behind the end.
+TEST(Trimming, EndsCopiedFilmsWithTheRightPicture) {
+    const auto desc = describe<JobDesc>({fixture("closed_gop_h264.mp4")}, temporaryFile("end.mp4"));
+    for (int pictures = 30; pictures < 35; ++pictures) {
+        desc->inputs[0].trim.setRange(0, pictures * 40'000);
+        ASSERT_EQ(run<AVTrimFFmpegRunner>(desc, nullptr, true, true), "complete");
+        EXPECT_EQ(watched::pictures(desc->outFile).size(), size_t(pictures));
+    }
+}
+
 TEST(Trimming, GoesFromOneJoinedRecordingToTheNext) {
     const auto desc = describe<JobDesc>({fixture("joined.ts")}, temporaryFile("middle.mp4"));
     desc->inputs[0].trim = {1000000, 4000000};
