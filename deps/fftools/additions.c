@@ -221,14 +221,15 @@ static int64_t find_stream_end(const InputStream *ist)
 }
 
 /* Where a file tells only when to decode, its first picture is meant for the time of the first
- * decoding. The readers take that for the time at which the next one is decoded. */
+ * decoding. The readers take that for the time at which the next one is decoded. Copies are for
+ * other readers, and would begin before 0. */
 static void adjust_decoding_times(const InputStream *ist, AVPacket *pkt)
 {
     const char *reader = input_files[ist->file_index]->ctx->iformat->name;
     const AVStream *st = ist->st;
     int64_t lead;
 
-    if (!is_cmd_job() || st->codecpar->codec_type != AVMEDIA_TYPE_VIDEO ||
+    if (!is_cmd_job() || !ist->decoding_needed || st->codecpar->codec_type != AVMEDIA_TYPE_VIDEO ||
         st->avg_frame_rate.num <= 0 || (strcmp(reader, "avi") && strcmp(reader, "mpegvideo")))
         return;
     lead = av_rescale_q(st->codecpar->video_delay, av_inv_q(st->avg_frame_rate), st->time_base);

@@ -749,6 +749,19 @@ TEST(Copying, EndsAtDamageInTheMiddle) {
     }
 }
 
+TEST(Copying, KeepsTheFirstAndTheLastPicture) {
+    const std::string bars = "-i " + fixture("bars.mp4") + " -t 1 -an ";
+    const std::string films[] = {
+        makeMedia("reordered.avi", bars + "-c:v mpeg4 -bf 2"),
+        makeMedia("vp9.mp4", bars + "-c:v libvpx-vp9 -deadline realtime -cpu-used 8"),
+    };
+    for (const std::string& film : films) {
+        const std::string out = temporaryFile("copy.mp4");
+        ASSERT_EQ(run<TsToMp4FFmpegRunner>(describe<JobDesc>({film}, out)), "complete");
+        EXPECT_EQ(watched::pictures(out).size(), watched::pictures(film).size()) << film;
+    }
+}
+
 TEST(Copying, TakesASongsCoverAlong) {
     const std::string out = temporaryFile("song_with_cover.mp4");
     ASSERT_EQ(run<TsToMp4FFmpegRunner>(describe<JobDesc>({fixture("cover.mp3")}, out)), "complete");
