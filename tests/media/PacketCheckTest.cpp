@@ -84,6 +84,21 @@ TEST(DamageWatch, MissesAPictureThatHasNoOther) {
     EXPECT_TRUE(watch.damaged());
 }
 
+// A decoder with many threads gives the first picture late.
+TEST(DamageWatch, MissesWhatIsLostBeforeAnythingWasDecoded) {
+    AVStreamParameters stream;
+    stream.setCodecTypeAndId(AVMEDIA_TYPE_VIDEO, AV_CODEC_ID_MJPEG);
+    DamageWatch watch(*stream.codecpar);
+    const AVPacketPtr packet = newAVPacket();
+    for (const int64_t us : {0, 40000, 200000, 240000}) {
+        packet->flags = AV_PKT_FLAG_KEY | (us == 200000 ? AV_PKT_FLAG_CORRUPT : 0);
+        packet->pts = packet->dts = us;
+        watch.onPacket(*packet, us);
+    }
+    for (int64_t us = 200000; us < 1000000; us += 40000) watch.onRead(false, us);
+    EXPECT_TRUE(watch.damaged());
+}
+
 TEST(PacketCheck, FindsNoiseInsideAPicture) {
     const std::string x264 = "-c:v libx264 -preset veryfast -bf 2 ",
                       x265 =

@@ -25,6 +25,7 @@ DamageWatch::DamageWatch(std::shared_ptr<const AVCodecParameters> pictures)
 
 void DamageWatch::onPacket(const AVPacket& packet, int64_t us) {
     if (packet.flags & AV_PKT_FLAG_CORRUPT) {
+        began_ |= packets_ > wholeFrom_;  // though a decoder may have given nothing yet
         onFound(true, packetTime_);
         onFound(true, us);
         lost_ = us;
