@@ -24,12 +24,14 @@ DamageWatch::DamageWatch(std::shared_ptr<const AVCodecParameters> pictures)
     : pictures_(std::move(pictures)), beginning_(*pictures_) {}
 
 void DamageWatch::onPacket(const AVPacket& packet, int64_t us) {
-    if (packet.flags & AV_PKT_FLAG_CORRUPT) {
+    const bool lost = packet.flags & AV_PKT_FLAG_CORRUPT;
+    if (lost && !afterLoss_) {
         began_ |= packets_ > wholeFrom_;  // though a decoder may have given nothing yet
         onFound(true, packetTime_);
         onFound(true, us);
-        lost_ = us;
     }
+    if (lost) lost_ = us;
+    afterLoss_ = lost;
     packetTime_ = us;
     if (!beginning_) return;
     // A decoder may give nothing more up to the next key frame.

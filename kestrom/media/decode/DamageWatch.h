@@ -54,6 +54,7 @@ private:
     bool goesOn_ = false;
     int64_t time_ = 0;
     int64_t packetTime_ = kUntold;   // of the last one
+    bool afterLoss_ = false;         // whose mark all packets of a block share
     int64_t lost_ = kUntold;         // of the last one with a loss before or within it
     std::optional<int64_t> failed_;  // when it did first
     std::optional<int64_t> torn_;    // the same, behind something whole

@@ -376,7 +376,9 @@ int64_t AVStreamDemuxer::findBreak() {
     const int64_t lost = habits_.forgetsLostEnd ? findLostLength(sourcePath_, part_) : 0;
     const int64_t promised = std::max(duration_, lost) - frame;
     if (reached_ >= promised - kUnnoticedLoss || lacksOnlyFragment()) return -1;
-    if (context_->event_flags & kEndLost && reached_ > 0 && reached_ < promised - kLongestTear)
+    // Programme streams store pictures up to a second before their sound.
+    const int64_t tear = habits_.times == Times::kOfSome ? 2 * kLongestTear : kLongestTear;
+    if (context_->event_flags & kEndLost && reached_ > 0 && reached_ < promised - tear)
         return reached_;
     const bool isLittle = reached_ >= promised - usualSurplus(promised);
     if (isLittle && isWholeFile(sourcePath_, part_).value_or(true)) return -1;
