@@ -211,7 +211,9 @@ public:
     // --- Sound ---
 
     Kept<double> volume = 1;
-    Kept<bool> audioSwtich = true;           // setting the volume makes a muted clip audible again
+    // A volume that is set later is heard all the same, but not in a draft that is opened anew:
+    // turn the switch on, too.
+    Kept<bool> audioSwtich = true;
     Kept<bool> isSeperationToMusic = false;  // its sound is an item of its own: the clip is silent
     void setVolume(double volume);
     void setAudioSwtich(bool on);
