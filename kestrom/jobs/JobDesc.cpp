@@ -6,6 +6,7 @@
 #include "kestrom/core/Assert.h"
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/media/demux/CutBeginning.h"
+#include "kestrom/media/demux/PictureRefresh.h"
 
 namespace duzevuzuve {
 
@@ -72,6 +73,21 @@ int64_t JobInput::findMovieSeek(int64_t t) const {
             ++keyFrames;
     }
     return keyFrames == 1 ? beforeNext : first;
+}
+
+bool JobInput::canBeginWithCopy() const {
+    const int64_t start = trim.getStartUs();
+    const auto demuxer = AVDemuxer::createDemuxer(path);
+    if (start <= 0 || demuxer->prepare(kDemuxVideo) < 0 || demuxer->seekToUs(start) < 0)
+        return true;
+    const AVStreamParameters stream = demuxer->getAVStreamParameters(false);
+    bool whole = true;
+    for (const AVPacketPtr packet = newAVPacket();
+         demuxer->read(packet.get(), false) && packet->dts <= start; av_packet_unref(packet.get()))
+        if (packet->flags & AV_PKT_FLAG_KEY && packet->pts <= start)
+            whole =
+                PictureRefresh(*stream.codecpar, PictureRefresh::Want::kWhole).completes(*packet);
+    return whole;
 }
 
 bool JobInput::canFollowOthers() {

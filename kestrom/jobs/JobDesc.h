@@ -27,6 +27,9 @@ struct JobInput {
     // decoded from. It would take a key frame that only begins to renew the picture, or one that is
     // stored before pictures shown earlier.
     int64_t findMovieSeek(int64_t t) const;
+    // Whether the last key frame before the trim is a whole picture, and doesn't only begin to
+    // renew it: a copy begins there.
+    bool canBeginWithCopy() const;
     // Whether its pictures can be copied behind others: not where it was cut out of a longer film
     // and refers to pictures of that, or only hides them.
     bool canFollowOthers();

@@ -1140,6 +1140,9 @@ TEST(Cutting, BeginsWithThePictureThatIsShownThere) {
         {makeMedia("jump.m1v", bars + "-c:v mpeg1video"), 39, 39, 50},
         {makeMedia("jump.m1v", bars + "-c:v mpeg1video"), 0, 0, 50},
         {makeMedia("jump.webm", bars + "-c:v libvpx -deadline realtime"), 39, 39, 50},
+        // Its key frames only begin to renew the picture.
+        {makeMedia("renewed.mp4", bars + "-c:v libx264 -x264-params intra-refresh=1:keyint=25"), 55,
+         55, 50},
         {makeMedia("stands.mp4", bars + stands + "-c:v libx264"), 125, 0, 26},
         {makeMedia("stands.mkv", bars + stands + "-c:v libx264"), 125, 0, 26},
         {makeMedia("stands.ts", bars + stands + "-c:v libx264 -c:a mp2"), 125, 0, 26},

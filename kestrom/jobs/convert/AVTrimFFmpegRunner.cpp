@@ -156,8 +156,8 @@ bool AVTrimFFmpegRunner::mustEncodeVideo(JobInput& input, VideoFormatID format) 
     const bool foreign =
         (joins_ && (deep || info.hidesBeginning || needsOwnHeaders(info.videoCodecId))) ||
         (follows_ && !input.canFollowOthers());
-    return otherSize || coarse || foreign || getRotationFilter(info, format) != "null" ||
-           needTranscodeVideo(info, format);
+    return otherSize || coarse || foreign || !input.canBeginWithCopy() ||
+           getRotationFilter(info, format) != "null" || needTranscodeVideo(info, format);
 }
 
 void AVTrimFFmpegRunner::addVideo(CmdTable& table, const MediaInfo& info, VideoFormatID format,
