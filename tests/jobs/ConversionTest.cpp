@@ -14,6 +14,7 @@
 #include "kestrom/jobs/merge/AVMuxFFmpegRunner.h"
 #include "kestrom/jobs/trim/VideoAccurateTrimer.h"
 #include "tests/support/EventLog.h"
+#include "tests/support/FileContent.h"
 #include "tests/support/Fixtures.h"
 #include "tests/support/MadeMedia.h"
 #include "tests/support/MediaFile.h"
@@ -1185,6 +1186,38 @@ TEST(Cutting, BeginsWithThePictureThatIsShownThere) {
         ASSERT_EQ(VideoAccurateTrimer({each.film, out, range.getStartUs(), range.getEndUs()}).run(),
                   0);
         EXPECT_EQ(numbered_video::readNumber(*watched::pictures(out).at(0)), each.first);
+    }
+}
+
+// Though a packet's sound lies partly in those before it.
+TEST(Cutting, CopiesSongsFromTheirFirstSampleOn) {
+    for (const std::string options : {"-q:a 4", "-ar 22050 -b:a 32k"}) {
+        SCOPED_TRACE(options);
+        const std::string song =
+            makeMedia("song.mp3",
+                      "-f lavfi -i \"aevalsrc=0.4*sin(2*PI*(300*t+135*t*t)):s=44100:d=6\" "
+                      "-metadata title=Sweep " +
+                          options);
+        const auto desc = describe<JobDesc>({song}, temporaryFile("cut.mp3"));
+        desc->tmpDir = temporaryFile("");
+        desc->inputs[0].trim.setRange(2'500'000, 4'000'000);
+        ASSERT_EQ(run<AVTrimFFmpegRunner>(desc, nullptr, true, false), "complete");
+        const auto source = watched::sound(song), cut = watched::sound(desc->outFile);
+        ASSERT_NEAR(double(cut.size()), 1.5 * 44100, 100);
+        for (size_t i = 50; i + 150 < cut.size(); ++i)
+            ASSERT_NEAR(cut[i], source[110250 + i], 0.001) << "sample " << i;
+        EXPECT_NE(contentOf(desc->outFile).find("Sweep"), std::string::npos);
+
+        desc->inputs.push_back(desc->inputs[0]);
+        ASSERT_EQ(run<AVTrimFFmpegRunner>(desc, nullptr, true, false), "complete");
+        const auto both = watched::sound(desc->outFile);
+        EXPECT_NEAR(double(both.size()), 3 * 44100, 2500);
+        int quiet = 0, longest = 0;
+        for (const float sample : both) {
+            quiet = std::abs(sample) < 0.01 ? quiet + 1 : 0;
+            longest = std::max(longest, quiet);
+        }
+        EXPECT_LT(longest, 2 * 1152);
     }
 }
 

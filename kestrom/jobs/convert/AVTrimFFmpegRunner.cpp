@@ -7,6 +7,7 @@
 #include "kestrom/core/TimeCost.h"
 #include "kestrom/jobs/EncSettingFromMedia.h"
 #include "kestrom/jobs/convert/EncodeOptions.h"
+#include "kestrom/jobs/trim/Mp3Cutter.h"
 
 namespace duzevuzuve {
 namespace {
@@ -100,14 +101,28 @@ std::string AVTrimFFmpegRunner::makeAudioTrimCmdTable(JobInput& input, const std
     const AudioFmtID format = parseAudioFmt(target, false);
     if (format == kAudioUnsupported) return "output format is not supported";
     table.addSingleOption("ffmpeg");
-    table.addInputOption(input, true, false);
-    if (mustEncodeAudio(input.info, format))
+    const bool encodes = mustEncodeAudio(input.info, format);
+    if (encodes || !addMp3Cut(input, table)) table.addInputOption(input, true, false);
+    if (encodes)
         addAudioEncCmdTable(table, &input.info, format, "-af", kSteadySoundFilter, {});
     else
         table.addAudioCopyOption(input.info, format != kAudioAac);
     table.addSingleOption("-vn");
     table.addOutFileOption(target);
     return {};
+}
+
+// The tool would copy from any packet on, whose sound may need some packets before it.
+bool AVTrimFFmpegRunner::addMp3Cut(const JobInput& input, CmdTable& table) {
+    if (!mediaInfo_ACodecIsMp3(input.info) || input.trim.getStartUs() <= 0) return false;
+    const std::string piece = newTemporaryFile(desc_->tmpDir, "trimMp3", 0, ".mp3");
+    const Mp3Cut cut = joins_ ? Mp3Cut::kJoined : Mp3Cut::kAlone;
+    if (!cutMp3(input.path, input.trim, piece, cut)) return false;
+    table.addPairOption("-i", fileArgument(piece));
+    table.addInputOption(input.path, input.trim, input.info, false, true);  // for its tags
+    table.addPairOption("-map", "0:a");
+    table.addPairOption("-map_metadata", "1");
+    return true;
 }
 
 std::string AVTrimFFmpegRunner::makeAVTrimCmdTable(JobInput& input, const std::string& target,

@@ -24,6 +24,7 @@ private:
     bool trimAndJoin(std::vector<JobInput>& inputs, int64_t total);
     bool trim(JobInput& input, const std::string& target);
     std::string makeAudioTrimCmdTable(JobInput& input, const std::string& target, CmdTable& table);
+    bool addMp3Cut(const JobInput& input, CmdTable& table);
     std::string makeAVTrimCmdTable(JobInput& input, const std::string& target, CmdTable& table);
     bool mustEncodeAudio(const MediaInfo& info, AudioFmtID format) const;
     bool mustEncodeVideo(JobInput& input, VideoFormatID format) const;
