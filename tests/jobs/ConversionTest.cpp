@@ -1174,6 +1174,9 @@ TEST(Cutting, BeginsWithThePictureThatIsShownThere) {
                     run<VideoConverterWriter>(cut(describe<CompressDesc>({each.film}, out))));
         expectRight("trim", run<AVTrimFFmpegRunner>(cut(describe<JobDesc>({each.film}, out)),
                                                     nullptr, true, true));
+        if (each.film.ends_with(".ts"))
+            expectRight("rewrap",
+                        run<TsToMp4FFmpegRunner>(cut(describe<JobDesc>({each.film}, out))));
         const auto mux = std::make_shared<AVMuxTaskDescriptor>();
         mux->outFile = out;
         mux->duration = range.getDuration();

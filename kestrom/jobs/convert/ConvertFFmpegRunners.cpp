@@ -55,7 +55,10 @@ std::string tsToMp4(JobDesc& desc, CmdTable& table) {
     const int codec = input.info.audioCodecId;
     const bool alike = input.info.pieces.empty() || !needsOwnHeaders(codec);
     const bool audioFits = alike && canHold(desc.outFile, codec);  // not a disc's plain samples
-    const bool videoFits = !mediaInfo_GoesOnAtJoints(input.info);
+    // From within a transport stream, the tool copies no picture before the next key frame.
+    const bool begins = input.trim.getStartUs() <= 0 ||
+                        (mediaInfo_SeekIsValid(input.info) && input.canBeginWithCopy());
+    const bool videoFits = !mediaInfo_GoesOnAtJoints(input.info) && begins;
     if ((audio && !audioFits) || (video && !videoFits)) {
         input.probed = false;
         input.checkInput();
@@ -71,6 +74,7 @@ std::string tsToMp4(JobDesc& desc, CmdTable& table) {
         addClockCmdTable(table, kVideoMp4);
         addVideo(table, input.info, kVideoMp4, plainVideoEncSetting(),
                  getPictureFilters(input.info, kVideoMp4, plainVideoEncSetting()));
+        table.addPairOption("-copypriorss:a", "0");  // the sound begins with the pictures
     } else if (cover || video) {
         table.addPairOption("-vcodec", "copy");
     }
