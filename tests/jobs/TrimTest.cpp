@@ -159,6 +159,16 @@ TEST(AccurateTrimmer, BeginsWithAWholePicture) {
         ASSERT_LT(watched::difference(*frames[i], *source[i + 55]), 5) << "frame " << i;
 }
 
+TEST(AccurateTrimmer, TurnsPicturesWhereTheContainerCantTell) {
+    const std::string film = fixture("rotated.mp4"), out = temporaryFile("turned.mkv");
+    ASSERT_EQ(VideoAccurateTrimer({film, out, 0, 500'000}).run(), 0);
+    const auto source = watched::pictures(film);
+    const auto frames = MediaFile(out).decode(AVMEDIA_TYPE_VIDEO);
+    ASSERT_GT(frames.size(), 5U);
+    for (size_t i = 0; i < frames.size(); ++i)
+        ASSERT_LT(watched::difference(*frames[i], *source[i]), 5) << "frame " << i;
+}
+
 TEST(AccurateTrimmer, LeavesNoFileWhenItFails) {
     const std::string out = temporaryFile("no_trim.mp4"), film = temporaryFile("trim_me.mp4");
     std::filesystem::copy(fixture("closed_gop_h264.mp4"), film);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kestrom/jobs/JobOutput.h"
+#include "kestrom/jobs/MediaFormats.h"
 #include "kestrom/jobs/convert/AVConverterContext.h"
 #include "kestrom/jobs/convert/VideoConverter.h"
 #include "kestrom/jobs/trim/GopCutter.h"
@@ -10,10 +11,17 @@
 namespace duzevuzuve {
 namespace {
 
-bool isCopyable(const AVDemuxer& demuxer) {
+// H.264 or HEVC. Pictures are turned upright where the container can't tell how they lie.
+VideoFormatID outputFormat(const std::string& path) {
+    return carriesRotation(parseVideoFmt(path)) ? kVideoMp4 : kVideoMkv;
+}
+
+bool isCopyable(const AVDemuxer& demuxer, VideoFormatID format) {
     const AVFormatContext* file = demuxer.formatContext();
     const bool timed = !file || std::string(file->iformat->name) != "mpeg";  // every packet is
-    return timed && GopCutter::suits(*demuxer.getAVStreamParameters(false).codecpar);
+    const AVStreamParameters stream = demuxer.getAVStreamParameters(false);
+    const bool upright = stream.rotation == kOrientation0 || carriesRotation(format);
+    return timed && upright && GopCutter::suits(*stream.codecpar);
 }
 
 }  // namespace
@@ -28,7 +36,8 @@ int VideoAccurateTrimer::run() {
     std::string error = output.open(task_.outputPath, {JobInput(task_.inputPath)});
     if (error.empty()) {
         AVStreamMuxer muxer(output.partPath());
-        int status = isCopyable(*demuxer) ? cut(*demuxer, muxer) : convert(muxer);
+        int status = isCopyable(*demuxer, outputFormat(task_.outputPath)) ? cut(*demuxer, muxer)
+                                                                          : convert(muxer);
         if (!muxer.prepared()) status = std::min(status, -1);  // nothing lies in the range
         const int closed = muxer.close();
         if (status < 0 || closed < 0) return std::min(status, closed);
@@ -53,8 +62,9 @@ int VideoAccurateTrimer::convert(AVStreamMuxer& muxer) {
     input.trim.setRange(std::max<int64_t>(task_.trimStart, 0),
                         task_.trimEnd > 0 ? task_.trimEnd + 1 : INT64_MAX);
     VideoEncSetting setting;
-    checkVideoEncSettingForConverter(setting, input, kVideoMp4);
-    const auto converter = std::make_shared<VideoConverter>(input, kVideoMp4, setting, nullptr);
+    const VideoFormatID format = outputFormat(task_.outputPath);
+    checkVideoEncSettingForConverter(setting, input, format);
+    const auto converter = std::make_shared<VideoConverter>(input, format, setting, nullptr);
     if (!converter->prepareConvert()) return -1;
     AVConverterContext pictures(converter, input.trim.getStartUs(), input, 0);
     int status = 0;
