@@ -1,6 +1,7 @@
 #include "kestrom/jobs/FFmpegCommandLineRunner.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdio>
 #include <filesystem>
 
@@ -108,8 +109,16 @@ std::string FFmpegCommandLineRunner::newTemporaryFile(const std::string& folder,
     std::error_code missing;  // then the file can't be written, and the job says so
     const std::string dir =
         folder.empty() ? std::filesystem::temp_directory_path(missing).string() : folder;
-    fileCache_.push_back(GenerateFilePath(dir, prefix, number, suffix));
-    return fileCache_.back();
+    // Another job may ask within the same millisecond: whoever creates the file has the name.
+    std::string path;
+    FILE* file = nullptr;
+    do {
+        path = GenerateFilePath(dir, prefix, number, suffix);
+        file = fopen(path.c_str(), "wx");
+    } while (!file && errno == EEXIST);
+    if (file) fclose(file);
+    fileCache_.push_back(path);
+    return path;
 }
 
 void FFmpegCommandLineRunner::clearFileCache() {

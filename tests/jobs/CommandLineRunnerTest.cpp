@@ -56,6 +56,7 @@ TEST(CommandLineJob, AddsUpItsProgress) {
         job.addTaskDur(4'000'000);
         job.addTaskDur(2'000'000);
         first = job.newTemporaryFile("", "first", 1, ".mkv");
+        EXPECT_NE(job.newTemporaryFile("", "first", 1, ".mkv"), first);
         EXPECT_TRUE(job.runCmdTable(copy(fixture("bframes.mp4"), first), 4'000'000));
         EXPECT_TRUE(fs::exists(first));
         EXPECT_TRUE(job.runCmdTable(copy(fixture("video_only.mp4"), second), 2'000'000));
