@@ -19,6 +19,7 @@ void log_callback_ios(void* context, int level, const char* format, va_list argu
     char text[1024];
     av_log_format_line(context, level, format, arguments, text, sizeof text, &lineStart);
     std::string_view line(text);
+    if (line.empty()) return;  // with that, the command line tool only flushes the log
     if (line.ends_with('\n')) line.remove_suffix(1);
     fprintf(stderr, "jqffmpeg: %.*s\n", int(line.size()), line.data());
 }
