@@ -20,8 +20,8 @@ std::string listed(const std::string& path, const platform::FilePart& part) {
 
 // How much earlier than the start the tool must begin to read a film, us. In programme and
 // transport streams it would come to any picture, and not to one that can be decoded by itself; in
-// movies sometimes to a key frame that is too late or not whole. The sound of an MP3 needs what was
-// before it.
+// movies sometimes to a key frame that is too late or not whole, and just behind an FLV's beginning
+// to no place at all. The sound of an MP3 needs what was before it.
 int64_t findSeekLead(const std::string& path, int64_t start, const MediaInfo& info, bool copies) {
     constexpr int64_t kMs = 1000;  // the tool is told whole milliseconds
     if (start <= 0) return 0;
@@ -31,6 +31,8 @@ int64_t findSeekLead(const std::string& path, int64_t start, const MediaInfo& in
         from = std::min(JobInput(path).findDecodingStart(start), start - kToolSoundLeadUs);
     else if (mediaInfo_VideoValid(info) && info.containerName.starts_with("mov"))
         from = std::min(from, JobInput(path).findMovieSeek(start));
+    else if (info.containerName == "flv" && start < kToolSoundLeadUs)
+        from = 0;
     return (start / kMs - std::max<int64_t>(from, 0) / kMs) * kMs;
 }
 

@@ -1140,6 +1140,7 @@ TEST(Cutting, BeginsWithThePictureThatIsShownThere) {
         {makeMedia("jump.avi", bars + "-c:v mpeg4"), 39, 39, 50},
         {makeMedia("jump.m1v", bars + "-c:v mpeg1video"), 39, 39, 50},
         {makeMedia("jump.m1v", bars + "-c:v mpeg1video"), 0, 0, 50},
+        {makeMedia("jump.flv", bars + "-c:v libx264 -c:a aac"), 1, 1, 50},
         {makeMedia("jump.webm", bars + "-c:v libvpx -deadline realtime"), 39, 39, 50},
         // Its key frames only begin to renew the picture.
         {makeMedia("renewed.mp4", bars + "-c:v libx264 -x264-params intra-refresh=1:keyint=25"), 55,
