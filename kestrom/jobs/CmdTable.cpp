@@ -27,12 +27,15 @@ int64_t findSeekLead(const std::string& path, int64_t start, const MediaInfo& in
     if (start <= 0) return 0;
     int64_t from = start;
     if (!copies && mediaInfo_ACodecIsMp3(info)) from -= kToolSoundLeadUs;
-    if (mediaInfo_VideoValid(info) && info.containerName.starts_with("mpeg"))
-        from = std::min(JobInput(path).findDecodingStart(start), start - kToolSoundLeadUs);
-    else if (mediaInfo_VideoValid(info) && info.containerName.starts_with("mov"))
-        from = std::min(from, JobInput(path).findMovieSeek(start));
-    else if (info.containerName == "flv" && start < kToolSoundLeadUs)
+    const auto isIn = [&info](const char* container) {
+        return info.containerName.starts_with(container);
+    };
+    if (isIn("flv") && start < kToolSoundLeadUs)
         from = 0;
+    else if (mediaInfo_VideoValid(info) && isIn("mpeg"))
+        from = std::min(JobInput(path).findDecodingStart(start), start - kToolSoundLeadUs);
+    else if (mediaInfo_VideoValid(info) && (isIn("mov") || isIn("matroska") || isIn("flv")))
+        from = std::min(from, JobInput(path).findMovieSeek(start));
     return (start / kMs - std::max<int64_t>(from, 0) / kMs) * kMs;
 }
 

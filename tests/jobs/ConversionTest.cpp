@@ -1127,6 +1127,7 @@ TEST(Conversion, KeepsALongLastPicture) {
 // Whatever a jump into the file leads to, and however long the picture has stood there.
 TEST(Cutting, BeginsWithThePictureThatIsShownThere) {
     const std::string bars = "-i " + fixture("bars.mp4") + " -t 8 -s 160x90 -g 40 -bf 2 -b:v 1M ";
+    const std::string renewed = "-c:v libx264 -x264-params intra-refresh=1:keyint=25";
     const std::string stands = "-vf \"select=not(n)+gt(n\\,149)\" -vsync vfr ";
     const struct {
         std::string film;
@@ -1143,8 +1144,8 @@ TEST(Cutting, BeginsWithThePictureThatIsShownThere) {
         {makeMedia("jump.flv", bars + "-c:v libx264 -c:a aac"), 1, 1, 50},
         {makeMedia("jump.webm", bars + "-c:v libvpx -deadline realtime"), 39, 39, 50},
         // Its key frames only begin to renew the picture.
-        {makeMedia("renewed.mp4", bars + "-c:v libx264 -x264-params intra-refresh=1:keyint=25"), 55,
-         55, 50},
+        {makeMedia("renewed.mp4", bars + renewed), 55, 55, 50},
+        {makeMedia("renewed.mkv", bars + renewed), 55, 55, 50},
         {makeMedia("stands.mp4", bars + stands + "-c:v libx264"), 125, 0, 26},
         {makeMedia("stands.mkv", bars + stands + "-c:v libx264"), 125, 0, 26},
         {makeMedia("stands.ts", bars + stands + "-c:v libx264 -c:a mp2"), 125, 0, 26},
