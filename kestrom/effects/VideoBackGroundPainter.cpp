@@ -6,6 +6,13 @@
 #include "kestrom/graphics/StandardPainter.h"
 
 namespace duzevuzuve {
+namespace {
+
+// A blur is so many pixels wide: of one size for all canvases, it looks the same in the preview and
+// in an export of any size. This is half of 720p.
+constexpr KGL::Extent2D kBlurredSize{360, 640};
+
+}  // namespace
 
 void VideoBackGroundPainter::AddProp(EffectDesc& desc) {
     desc.addProp("bgmode", 0, 0, 3);
@@ -98,10 +105,10 @@ void VideoBackGroundPainter::drawBlur(Graphic* graphic, KGLTexture* picture, KGL
         drawCovering(graphic, picture, quad, target);
         return;
     }
-    const KGL::Extent2D half = limitMinSize({target->size.width / 2, target->size.height / 2}, 32);
-    if (!sharp_ || sharp_->size != half) {
-        sharp_ = graphic->getKGLGraphic()->createRenderTarget(half);
-        blurred_ = graphic->getKGLGraphic()->createRenderTarget(half);
+    const KGL::Extent2D size = limitMinSize(adjustPixels(target->size, kBlurredSize), 32);
+    if (!sharp_ || sharp_->size != size) {
+        sharp_ = graphic->getKGLGraphic()->createRenderTarget(size);
+        blurred_ = graphic->getKGLGraphic()->createRenderTarget(size);
     }
     if (!sharp_ || !blurred_) {  // a canvas so narrow that no picture can have its shape
         drawCovering(graphic, picture, quad, target);
@@ -110,7 +117,7 @@ void VideoBackGroundPainter::drawBlur(Graphic* graphic, KGLTexture* picture, KGL
     if (!blur_) blur_ = std::make_unique<DualBlurEffect>();
     graphic->getKGLGraphic()->clearRenderTargetColor(sharp_.get(), clearColor(true));
     drawCovering(graphic, picture, quad, sharp_.get());
-    blur_->blurLevel = blurLevel_ - 1;  // one level is the smaller size
+    blur_->blurLevel = blurLevel_ - 1;  // one level is the small size
     blur_->render(graphic, sharp_->colorTexture.get(), blurred_.get());
     graphic->drawUnchanged(blurred_->colorTexture.get(), target);
 }

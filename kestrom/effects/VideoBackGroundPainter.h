@@ -51,7 +51,7 @@ private:
 
     VideoClipAffineTransformer transformer_{false, true};
     std::unique_ptr<DualBlurEffect> blur_;
-    // Half the target's size: a blurred picture needs no more.
+    // Small ones: a blurred picture needs no more.
     std::shared_ptr<KGLRenderTarget> sharp_;
     std::shared_ptr<KGLRenderTarget> blurred_;
 };

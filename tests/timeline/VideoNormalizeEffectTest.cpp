@@ -31,8 +31,10 @@ protected:
         VideoCustomRenderInfo info(mainTrack, 0, 1000000, picture, canvas_.get(), keep);
         const MediaRenderState state = effect_.render(env, info);
         EXPECT_TRUE(state.rendered);
-        gpu()->drawInto(canvas_.get(),
-                        [&](auto&) { shown_ = *captureFrameToUIImage(0, 0, 88, 160); });
+        const auto [width, height] = canvas_->size;
+        gpu()->drawInto(canvas_.get(), [&](auto&) {
+            shown_ = *captureFrameToUIImage(0, 0, int(width), int(height));
+        });
     }
 
     // From the top left corner.
@@ -97,6 +99,19 @@ TEST_F(VideoNormalizeEffectTest, NothingOfOtherFramesShowsThrough) {
         draw(clear.get());
         expectPixel(44, 10, kBlack);
         expectPixel(44, 80, kBlack);
+    }
+}
+
+TEST_F(VideoNormalizeEffectTest, BlursAsMuchInAnExportAsInThePreview) {
+    const auto halves = texture({320, 90}, [](uint32_t x, uint32_t) {
+        return x < 160 ? kBlack : Rgba{200, 200, 200, 255};
+    });
+    effect_.setIntVal("bgblurlevel", 4);
+    for (const uint32_t width : {180, 1080}) {
+        canvas_ = gpu()->createRenderTarget({width, width * 2});
+        draw(halves.get());
+        // It takes the same share of the canvas to become bright.
+        expectPixel(shown_.width * 21 / 40, 10, {167, 167, 167, 255}, 8);
     }
 }
 
