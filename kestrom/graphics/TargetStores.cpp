@@ -41,8 +41,11 @@ bool AutoScaleTargetStore::refreshSize(Graphic* graphic, KGL::Extent2D size) {
 KGLRenderTarget* AutoScaleTargetStore::getTarget(Graphic* graphic, KGL::Extent2D size) {
     refreshSize(graphic, size);
     if (!target_) {
-        const int64_t canvasPixels = int64_t(canvasSize_.width) * canvasSize_.height;
-        KGL::Extent2D scaled = limitPixels(size, canvasPixels * 6 / 5);
+        const int64_t limit = int64_t(canvasSize_.width) * canvasSize_.height * 6 / 5;
+        // Sources reduce their pictures to the same limit and round the sides up. Rounded twice, a
+        // small picture would no longer have the shape of the canvas.
+        const bool reduced = (int64_t(size.width) - 4) * (int64_t(size.height) - 4) <= limit;
+        KGL::Extent2D scaled = reduced ? size : limitPixels(size, limit);
         // A picture of the canvas's shape needs no second scaling on its way there.
         const bool sameShape =
             int64_t(size.width) * canvasSize_.height == int64_t(size.height) * canvasSize_.width;

@@ -46,6 +46,9 @@ TEST_F(GraphicTest, StoresKeepTargetsWhileTheirSizeFits) {
     EXPECT_EQ(autoScale.getTarget(&graphic, {640, 640})->size, graphic.getCanvasSize());
     const KGL::Extent2D limited = autoScale.getTarget(&graphic, {640, 320})->size;
     EXPECT_LE(limited.width * limited.height, 64 * 64 * 3 / 2);
+    graphic.setCanvasSize({320, 180});
+    const KGL::Extent2D byTheSource{352, 200};
+    EXPECT_EQ(autoScale.getTarget(&graphic, byTheSource)->size, byTheSource);
     graphic.setCanvasSize({1920, 1080});
     EXPECT_TRUE(autoScale.getTarget(&graphic, {100000, 8}));  // a side longer than the driver's
 }
