@@ -17,7 +17,8 @@ public:
     bool hasStream(bool audio) const;
     int64_t durationMs() const;
 
-    // As stored, as displayed, and the degrees that the picture is turned.
+    // The picture as it is stored, the same with square pixels, and the degrees that bring either
+    // upright: a film held upright is 1920 x 1080 here, turned by 90.
     int width() const;
     int height() const;
     int displayWidth() const;

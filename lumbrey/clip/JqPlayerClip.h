@@ -367,7 +367,7 @@ public:
     Kept<std::vector<lumbrey::Color>> textGradientColors;
     Kept<int> textAliginType = 0;  // 2: centre, 3: right, else left
     Kept<Color> textStrokeColor;
-    Kept<double> textStrokeWidth = 0;
+    Kept<double> textStrokeWidth = 0;  // in percents of the letters' size, up to 50
     Kept<bool> textBold = false, textItalic = false, textShadow = false;
     Kept<float> textKern = 0;
     void setClipText(std::optional<std::string> text);

@@ -28,7 +28,7 @@ public:
 
     // --- Edits: each ends the chance to redo what was undone before ---
 
-    // Any kind, with its item; null for edits of the whole film. Posts
+    // Any kind but moves to another place, with its item; null for edits of the whole film. Posts
     // "kNotificationForwardOrUndo".
     void recordeEveryThingChangedWithType(int type, const Clip& item, JqPlayerManager& film);
 
@@ -47,8 +47,8 @@ public:
     void recordeMediaObjCopyWithCurrentObj(const Clip& copy, double time, JqPlayerManager& film,
                                            bool isMusicTrack);
 
-    // Where an item was: its row among those of its kind, as the host counts them, and when it was
-    // seen. A clip of the main track has its place in videoArray as row.
+    // An item moves. Where it was: its row among those of its kind, as the host counts them, and
+    // when it was seen. A clip of the main track has its place in videoArray as row.
     struct Place {
         int index = 0;  // in the item's list
         IndexPath path;

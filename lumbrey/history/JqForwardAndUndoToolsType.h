@@ -14,7 +14,7 @@ struct JqForwardAndUndoToolsType {
         BackgroundApplyToAll,
         ClipSplit,
         ClipRatedAdd,
-        ClipExchange,  // 10
+        ClipExchange,  // 10, another file for the same clip; a move is ClipIndexPathChange
         ClipScale,
         ClipPoint,
         ClipTrim,
@@ -31,7 +31,7 @@ struct JqForwardAndUndoToolsType {
         ClipRotate,
         ClipFlip,
         ClipCopy,
-        ClipRAndSEdit,
+        ClipRAndSEdit,  // the part of its picture that is in use
         ClipDuration,
         ClipDurationApplyToAll,
         ClipSmarttingKey,  // 30
@@ -121,7 +121,7 @@ struct JqForwardAndUndoToolsType {
         StickerEndTimeChange,
         StickerRect,
         StickerRotate,
-        ClipIndexPathChange,
+        ClipIndexPathChange,  // a clip moves on the main track
         ClipGestureRotate,
         KeyFrame,
         KeyFrame2,  // 120
