@@ -428,7 +428,7 @@ public:
     // --- Playing backwards ---
 
     // Prepare, start, and hear how it goes. Whatever ends it early leaves the clip as it was. A
-    // file that is there already is taken at once.
+    // file that is there already is taken at once. Backwards, a film is silent.
     enum ReverseProgress { kCancelled, kStarted, kProgress, kFinished, kFailed };
     using ReverseCallback = std::function<void(int status, double progress)>;
     void reverseVideoClipWithOutputStr(const std::string& output, ReverseCallback callback);

@@ -76,6 +76,22 @@ double VariantSpeedAdjuster::speedAtCut(int64_t cut, int64_t neighbour,
     return std::max(2 * std::abs(raw / real) - neighbourSpeed, kSlowest);
 }
 
+// None where no point lies at that time: `behind` is the first one after it.
+std::optional<double> VariantSpeedAdjuster::speedOfPoint(int64_t time, size_t behind) const {
+    for (const size_t k : {behind, behind - 1}) {
+        if (rawUs_[k] == time) return speeds_[k];
+    }
+    return std::nullopt;
+}
+
+// On the S that leads to a point.
+double VariantSpeedAdjuster::speedBefore(size_t point, int64_t time) const {
+    const double x = static_cast<double>(time - rawUs_[point - 1]) /
+                     static_cast<double>(rawUs_[point] - rawUs_[point - 1]);
+    const double share = (std::sin((x - 0.5) * std::numbers::pi) + 1) / 2;
+    return speeds_[point - 1] + (speeds_[point] - speeds_[point - 1]) * share;
+}
+
 std::unique_ptr<VariantSpeedAdjuster> VariantSpeedAdjuster::trimRange(int64_t startMs,
                                                                       int64_t endMs) const {
     const size_t count = calculator_.getPointCount();
@@ -91,33 +107,21 @@ std::unique_ptr<VariantSpeedAdjuster> VariantSpeedAdjuster::trimRange(int64_t st
     };
     const size_t i = after(start);
     const size_t j = after(end);
-    const auto speedOfPoint = [&](int64_t time, size_t behind) -> std::optional<double> {
-        for (const size_t k : {behind, behind - 1}) {
-            if (rawUs_[k] == time) return speeds_[k];
-        }
-        return std::nullopt;
-    };
     std::optional<double> startSpeed = speedOfPoint(start, i);
     std::optional<double> endSpeed = speedOfPoint(end, j);
-    if (!startSpeed && i < j) {
-        startSpeed = speedAtCut(start, rawUs_[i], speeds_[i]);
-    } else if (!startSpeed && endSpeed) {
-        startSpeed = speedAtCut(start, end, *endSpeed);
-    } else if (!startSpeed) {
-        const double x = static_cast<double>(start - rawUs_[i - 1]) /
-                         static_cast<double>(rawUs_[i] - rawUs_[i - 1]);
-        startSpeed = speeds_[i - 1] + (speeds_[i] - speeds_[i - 1]) *
-                                          (std::sin((x - 0.5) * std::numbers::pi) + 1) / 2;
-    }
-    if (!endSpeed) {
-        endSpeed = i < j ? speedAtCut(end, rawUs_[j - 1], speeds_[j - 1])
-                         : speedAtCut(end, start, *startSpeed);
+    if (i < j) {  // with points between the cuts
+        if (!startSpeed) startSpeed = speedAtCut(start, rawUs_[i], speeds_[i]);
+        if (!endSpeed) endSpeed = speedAtCut(end, rawUs_[j - 1], speeds_[j - 1]);
+    } else {
+        if (!startSpeed)
+            startSpeed = endSpeed ? speedAtCut(start, end, *endSpeed) : speedBefore(i, start);
+        if (!endSpeed) endSpeed = speedAtCut(end, start, *startSpeed);
     }
 
     std::vector<int64_t> rawUs{start};
     std::vector<float> speeds{static_cast<float>(*startSpeed)};
     const auto add = [&](int64_t time, double speed) {
-        if (std::find(rawUs.begin(), rawUs.end(), time) != rawUs.end()) return;
+        if (time == rawUs.back()) return;  // of a leap, the speed before it
         rawUs.push_back(time);
         speeds.push_back(static_cast<float>(speed));
     };

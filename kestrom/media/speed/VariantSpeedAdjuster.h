@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -39,6 +40,8 @@ public:
 
 private:
     double speedAtCut(int64_t cut, int64_t neighbour, double neighbourSpeed) const;
+    std::optional<double> speedOfPoint(int64_t time, size_t behind) const;
+    double speedBefore(size_t point, int64_t time) const;
 
     std::vector<int64_t> rawUs_;
     std::vector<float> speeds_;
