@@ -204,8 +204,11 @@ void UxTimelineContext::onUxEvent(const std::string& event, const std::string& v
     if (event == "captureFrame") {
         // This thread's framebuffer shows it, now.
         std::shared_ptr<platform::Image> picture;
-        if (auto captured = duzevuzuve::captureFrameToUIImage())
+        if (auto captured = duzevuzuve::captureFrameToUIImage()) {
             picture = std::make_shared<platform::Image>(std::move(*captured));
+            // Some looks leave less alpha than a film has, which lies on black.
+            for (size_t i = 3; i < picture->rgba.size(); i += 4) picture->rgba[i] = 255;
+        }
         post([=](UxTimelineContext& self) {
             if (const auto editor = self.editorDelegate.lock())
                 editor->onCapturedFrame(std::atoi(value.c_str()), picture);

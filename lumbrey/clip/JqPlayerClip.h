@@ -317,8 +317,8 @@ public:
     // The photo's neighbours change how long it is seen: its move is as long again.
     void followLength();
 
-    // How stickers and texts enter (type 1), stay (2) and leave (3); type 0 is none. An animation
-    // for staying replaces the other two.
+    // How stickers and texts enter (type 1), stay (2) and leave (3); type 0 is none. The animations
+    // are those of UxVideoSticker. One for staying replaces the other two.
     void setStickerAnimationType(int type, int animationID, double duration);
     int stickerAnimationBeginID = 0, stickerAnimationMiddleID = 0, stickerAnimationEndID = 0;
     double stickerAnimationBeginDuration = 0;

@@ -139,6 +139,15 @@ protected:
 
 }  // namespace
 
+TEST_F(HostTest, CapturesPicturesThatHideWhatLiesBehind) {
+    film->getClipByIndex(0)->getVideoEffectMgr()->addBuiltInEffect(0, "billboard");
+    openWindow();
+    context->seek(kSecond);
+    ASSERT_TRUE(host->waitFor("frame " + std::to_string(context->captureFrame())));
+    ASSERT_TRUE(host->picture);
+    EXPECT_EQ(host->picture->rgba[3], 255);
+}
+
 TEST_F(HostTest, SeeksAndCapturesWhatThePreviewShows) {
     openWindow();
     EXPECT_TRUE(host->waitFor("duration 6000000"));
