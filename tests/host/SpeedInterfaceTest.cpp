@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cstdlib>
 #include <set>
 #include <string>
 #include <vector>
@@ -90,4 +92,9 @@ TEST(SpeedFilters, SoundAndPicturesStayInStepForAMinute) {
     ASSERT_NEAR(double(slow.end), 8000000, 1000);
     const std::vector<short> last(slow.wave.end() - kRate / 5, slow.wave.end());
     EXPECT_NEAR(loudness(last), loudness(slow.wave), loudness(slow.wave) / 10);
+
+    const Sound late(
+        "sine=440:d=1,adelay=1030,aformat=s16:sample_rates=44100,asndtouch=speed=0.25000");
+    const auto begin = std::ranges::find_if(late.wave, [](short v) { return std::abs(v) > 1000; });
+    EXPECT_NEAR(double(begin - late.wave.begin()) / kRate, 4.12, 0.01);
 }

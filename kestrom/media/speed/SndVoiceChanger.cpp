@@ -16,19 +16,7 @@ void SndVoiceChanger::onSetAudioParameter(const AVSampleAttributes& processing) 
 
 void SndVoiceChanger::onPutSndTouch(const AVFrame* frame) {
     if (!frame) return stretcher_.finish();
-    const auto* samples = reinterpret_cast<const short*>(frame->data[0]);
-    for (int left = frame->nb_samples; left > 0;) {
-        const int run = onset_.framesBefore(samples, left, channels_, sampleRate_);
-        stretcher_.put(samples, run);
-        samples += run * channels_;
-        left -= run;
-        if (left > 0) stretcher_.finish();
-    }
-}
-
-void SndVoiceChanger::onFlushSndTouch() {
-    stretcher_.clear();
-    onset_.clear();
+    stretcher_.put(reinterpret_cast<const short*>(frame->data[0]), frame->nb_samples);
 }
 
 int SndVoiceChanger::onRecvSndTouch(AVFrame* frame) {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "kestrom/media/speed/SndTouchProcessor.h"
-#include "kestrom/media/speed/SoundOnset.h"
 #include "kestrom/media/speed/SoundStretcher.h"
 #include "kestrom/media/speed/VoiceParameters.h"
 
@@ -18,11 +17,10 @@ protected:
     void onSetAudioParameter(const AVSampleAttributes& processing) override;
     void onPutSndTouch(const AVFrame* frame) override;
     int onRecvSndTouch(AVFrame* frame) override;
-    void onFlushSndTouch() override;
+    void onFlushSndTouch() override { stretcher_.clear(); }
 
 private:
     SoundStretcher stretcher_;
-    SoundOnset onset_;
     int sampleRate_ = 44100;
     int channels_ = 2;
     VoiceChangerParameter tone_;

@@ -21,6 +21,16 @@ void SoundStretcher::setPitchTempoRate(double pitch, double tempo, double rate) 
 }
 
 void SoundStretcher::put(const short* samples, int frames) {
+    while (frames > 0) {
+        const int run = onset_.framesBefore(samples, frames, channels_, sampleRate_);
+        stretch(samples, run);
+        samples += run * channels_;
+        frames -= run;
+        if (frames > 0) finish();
+    }
+}
+
+void SoundStretcher::stretch(const short* samples, int frames) {
     touch_.putSamples(samples, unsigned(frames));
     tail_.put(samples, frames, channels_, sampleRate_);
     owed_ += frames / speed_;
@@ -50,6 +60,7 @@ void SoundStretcher::clear() {
     touch_.clear();
     ready_.clear();
     tail_.clear();
+    onset_.clear();
     owed_ = 0;
 }
 
