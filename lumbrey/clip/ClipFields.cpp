@@ -143,6 +143,7 @@ const lumbrey::Fields& JqPlayerClip::fields() const {
         {"aiMusicType", &M::aiMusicType},
         {"clipInFrameworkIndex", &M::clipInFrameworkIndex},
         {"audioChangeFile", &M::audioChangeFile},
+        {"voiceShift", &M::voiceShift, &M::setVoiceShift},
         {"isFFText", &M::isFFText},
         {"audioFadein", &M::audioFadein, &M::setAudioFadein},
         {"audioFadeout", &M::audioFadeout, &M::setAudioFadeout},

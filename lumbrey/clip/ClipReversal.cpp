@@ -152,6 +152,7 @@ void JqPlayerClip::playBackwards(bool backwards) {
     if (backwards) whole = mediaDuration();
     reverseStatus = backwards ? 1 : 2;
     isReverseVideoType = backwards;
+    voiceShift = {};
     trackClip().setTrimRange(microseconds(whole - out), microseconds(whole - in));
     setClipTrimin(whole - out);
     setClipTrimout(whole - in);

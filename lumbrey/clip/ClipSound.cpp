@@ -5,6 +5,7 @@
 #include "kestrom/app/OrielVariantSpeed.h"
 #include "lumbrey/clip/Handles.h"
 #include "lumbrey/clip/JqPlayerClip.h"
+#include "lumbrey/records/Times.h"
 
 using namespace lumbrey;
 
@@ -40,16 +41,29 @@ void JqPlayerClip::bindVolume() {
     volumeEffect_ = effects.addVolumeEffect(0);
 }
 
-// The same part of the media, as long and as fast. Speech is spoken forwards whatever the pictures
-// do.
+void JqPlayerClip::setVoiceShift(std::optional<double> shift) {
+    voiceShift = shift;
+    followPictures();
+}
+
+// The same part of the media. Speech is spoken forwards whatever the pictures do.
 //   pictures, backwards  |------[dcba]--|   trims 8 to 10 s of 12 s
 //   voice                |--[abcd]------|         2 to 4 s
+//   cut in the middle    |------[dc]----|         8 to 9 s
+//   its voice            |--[ab]--------|         2 to 3 s
+double JqPlayerClip::currentVoiceShift() const {
+    if (reverseStatus != 1) return 0;
+    const double in = clipTrimin(), rest = sourceDuration() - clipTrimout();
+    return voiceShift() ? std::clamp(*voiceShift(), -in, std::max(rest, -in)) : rest - in;
+}
+
+// As long and as fast.
 void JqPlayerClip::followPictures() {
     if (!isOnMainTrack() || !isAlive(audioClip)) return;
     OrielAudioClip& voice = *audioClip;
     OrielVideoClip& pictures = orNone(videoClip());
     const int64_t in = pictures.getTrimIn(), out = pictures.getTrimOut();
-    const int64_t shift = reverseStatus == 1 ? pictures.getSourceDur() - out - in : 0;
+    const int64_t shift = microseconds(currentVoiceShift());
     voice.setTrimRange(in + shift, out + shift);
     voice.setTrackRange(pictures.getTrackIn(), pictures.getTrackOut());
     voice.setSpeed(pictures.getSpeed());

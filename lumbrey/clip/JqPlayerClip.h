@@ -79,6 +79,11 @@ public:
     std::shared_ptr<OrielAudioClip> audioClip;  // the sound of an effect or of a changed voice
     void setChangedVoice(std::shared_ptr<OrielAudioClip> voice);  // null: the clip's own sound
     void followPictures();  // lets that voice play what belongs to the pictures
+    // Of a cut clip that plays backwards: how far behind its pictures' part of the media that
+    // voice's lies, in seconds. So the halves keep the order of the words.
+    Kept<std::optional<double>> voiceShift;
+    void setVoiceShift(std::optional<double> shift);
+    double currentVoiceShift() const;
     std::shared_ptr<OrielAudioClip> audioChangeClip;  // kept for the session
     std::shared_ptr<UxVideoClipSticker> stickerClip;  // also drawings and watermarks
     std::shared_ptr<UxSubtitleSticker> subtitleClip;

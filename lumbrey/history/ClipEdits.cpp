@@ -64,7 +64,7 @@ Values direction() {
                               item.restoreReverseVideoClip();
                               item.reverseStatus = record.reverseStatus;
                           }}};
-    return turn + files + trims();
+    return turn + files + trims() + Values{"voiceShift"};
 }
 
 // What an exchange of the media brings along.

@@ -11,7 +11,7 @@ using Item = JqPlayerClip;
 
 // What a cut divides between the halves.
 Values divided() {
-    return trims() + trackTimes() + speed() + keyFrames() + fades();
+    return trims() + trackTimes() + speed() + keyFrames() + fades() + Values{"voiceShift"};
 }
 
 // The same of the half that undo takes away, where a record has both.

@@ -42,9 +42,12 @@ JqFilm::Clip JqPlayerManager::splitVideoClip(double time, const Clip& clip) {
     const Clip second = clip->copy();
     const int index = clip->videoClip()->getIndex();
     const double begin = time - clip->clipInTrackIn();
+    const double voiceShift = clip->currentVoiceShift();
     if (!stage_.videoTrack->splitClip(index, microseconds(begin))) return nullptr;
 
     noteCut(*clip, *second);
+    if (clip->reverseStatus == 1)
+        for (const Clip& half : {clip, second}) half->setVoiceShift(voiceShift);
     second->setKeyFrameArray(keyFramesFrom(begin, clip->keyFrameArray()));
     updateSingleClipData(stage_.videoTrack->getClipByIndex(index + 1), second);
     second->renewAiMosaics();

@@ -360,6 +360,11 @@ TEST(Session, AChangedVoicePlaysWhatBelongsToThePictures) {
     EXPECT_TRUE(session->waitFor([&] { return isReversed; }));
     expectTone(0.2, 1500, 0.1);
     expectTone(0.8, 1500, 0.1);
+
+    clip->setClipTrimout(2);
+    session->film->splitVideoClip(1, clip);
+    expectTone(0.5, 1000, 0.1);
+    expectTone(1.5, 1500, 0.1);
 }
 
 TEST(Session, MusicEndsWithTheFilm) {
