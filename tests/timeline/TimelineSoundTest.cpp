@@ -124,16 +124,24 @@ TEST_F(TimelineSoundTest, AFilmOfSoundAloneIsAsLongAsItsSound) {
 }
 
 // Each cut lies amid a tone, and nobody hears it. One is nearly as far from the sample before it as
-// from the next.
+// from the next. Matroska rounds times to milliseconds, and such an MP3 has parts of each frame in
+// many others before it.
 TEST_F(TimelineSoundTest, SplitsLeaveTheSoundWhole) {
     const auto track = timeline->insertAudioTrack(-1);
-    const auto clip = track->insertClip(fixture("audio_only.m4a"), -1, 0, 2500000);
-    mixFrom(0);
-    const std::vector<float> whole = sound;
-    for (const int64_t cut : {1620510, 700001, 300123}) ASSERT_TRUE(track->splitClip(0, cut));
-    mixFrom(0);
-    ASSERT_EQ(sound.size(), whole.size());
-    for (size_t i = kRate / 5; i < whole.size(); ++i) ASSERT_NEAR(sound[i], whole[i], 0.001) << i;
+    for (const std::string& tone :
+         {makeMedia("tone.mka", "-f lavfi -i sine -t 3 -c:a aac"),
+          makeMedia("tone.mp3", "-f lavfi -i sine -t 3 -q:a 5"), fixture("audio_only.m4a")}) {
+        SCOPED_TRACE(tone);
+        while (track->getClipCount() > 0) track->removeClip(0);
+        track->insertClip(tone, -1, 0, 2500000);
+        mixFrom(0);
+        const std::vector<float> whole = sound;
+        for (const int64_t cut : {1620510, 700001, 300123}) ASSERT_TRUE(track->splitClip(0, cut));
+        mixFrom(0);
+        ASSERT_EQ(sound.size(), whole.size());
+        for (size_t i = kRate / 5; i < whole.size(); ++i)
+            ASSERT_NEAR(sound[i], whole[i], 0.001) << i;
+    }
 
     // Where another moment of the media follows, the sound fades.
     ASSERT_TRUE(track->moveClip(0, 1));

@@ -19,8 +19,9 @@
 namespace duzevuzuve {
 
 // A decoder of sound begins so much before the first wanted sample: what the packets there leave
-// behind in it is a part of that sample.
-inline constexpr int64_t kSoundLeadUs = 100000;
+// behind in it is a part of that sample. In an MP3, quiet frames lie within up to eight before
+// them.
+inline constexpr int64_t kSoundLeadUs = 300000;
 
 // Reads the packets of a clip's media as the clip wants them: trimmed, looping, and placed in clip
 // time. Each stream is read by one decode thread, which also moves its place in the file. Settings
