@@ -83,7 +83,8 @@ struct PacketFacts {
     int size;
     bool key;
     bool operator==(const PacketFacts& other) const {
-        return std::abs(pts - other.pts) <= 1 && size == other.size && key == other.key;
+        constexpr int64_t kRounding = 1000;  // in a few containers, but not by the reader
+        return std::abs(pts - other.pts) <= kRounding && size == other.size && key == other.key;
     }
 };
 

@@ -24,6 +24,18 @@ constexpr int64_t kPaddingUs = 50000;
 
 constexpr int64_t kUnnoticedLoss = 100000;
 
+// Some containers round all times to this.
+constexpr int64_t kMillisecond = 1000;
+
+// How long each frame of sound lasts, in seconds; 0 where it varies.
+AVRational soundFrame(AVCodecParameters& sound) {
+    if (sound.codec_id == AV_CODEC_ID_OPUS) return {1, 400};  // or a multiple of that
+    constexpr int kAacFrame = 1024;
+    const int samples =
+        sound.codec_id == AV_CODEC_ID_AAC ? kAacFrame : av_get_audio_frame_duration2(&sound, 0);
+    return {samples, std::max(sound.sample_rate, 1)};
+}
+
 // Events that only our FFmpeg tells: what lies before the first packet, or behind the last one of a
 // stream, can't be read. A torn end is no damage.
 constexpr int kBeginLost = 0x100, kEndLost = 0x200;
@@ -58,6 +70,7 @@ int AVStreamDemuxer::prepare(DemuxMode mode, bool probe) {
     // All readers of a file must agree on its times, whichever streams they want.
     reselectDemuxMode(kDemuxBoth);
     start_ = findStart();
+    if (audio_ && av_cmp_q(audio_->time_base, {1, 1000}) == 0) firstSound_ = findFirstTime(true);
     duration_ = std::min(findDuration(), duzevuzuve::kFarthestUs);
     reselectDemuxMode(mode);
     return 0;
@@ -213,6 +226,7 @@ void AVStreamDemuxer::close() {
     flush();
     audio_ = video_ = nullptr;
     start_ = reordering_ = 0;
+    firstSound_ = AV_NOPTS_VALUE;
     probed_ = false;
     reached_ = longestStep_ = 0;
     avformat_close_input(&context_);
@@ -472,6 +486,8 @@ void AVStreamDemuxer::adjustPacketTs(AVPacket* packet, const AVStream* stream) {
     packet->duration = stream_time_us(packet->duration, stream);
     if (packet->pts == AV_NOPTS_VALUE && packet->dts == AV_NOPTS_VALUE) return;
 
+    if (stream == audio_ && packet->dts == packet->pts)
+        packet->pts = packet->dts = exactSoundTime(packet->pts);
     constexpr int64_t kLongestReordering = 500000;
     const bool reordered = stream == video_;
     if (reordered && !probed_ && habits_.times == Times::kOfShowing &&
@@ -496,6 +512,17 @@ void AVStreamDemuxer::adjustPacketTs(AVPacket* packet, const AVStream* stream) {
     if (lastShown_ != AV_NOPTS_VALUE)
         longestStep_ = std::max(longestStep_, std::abs(packet->pts - lastShown_));
     lastShown_ = packet->pts;
+}
+
+// As many frames behind the first one as the rounded time says. So a song that is cut in two goes
+// on with the next sample.
+int64_t AVStreamDemuxer::exactSoundTime(int64_t time) const {
+    const AVRational frame =
+        firstSound_ == AV_NOPTS_VALUE ? AVRational{} : soundFrame(*audio_->codecpar);
+    if (frame.num <= 0) return time;
+    const int64_t count = av_rescale_q(time - firstSound_, AV_TIME_BASE_Q, frame);
+    const int64_t exact = firstSound_ + av_rescale_q(count, frame, AV_TIME_BASE_Q);
+    return std::abs(exact - time) <= kMillisecond ? exact : time;
 }
 
 // No picture to come is shown before this time: none is stored behind more than 16 that follow it.

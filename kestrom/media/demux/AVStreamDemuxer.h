@@ -49,6 +49,7 @@ private:
     // In us from the start; AV_NOPTS_VALUE stays what it is.
     int64_t fileTime(int64_t time, const AVStream* stream) const;
     void adjustPacketTs(AVPacket* packet, const AVStream* stream);
+    int64_t exactSoundTime(int64_t time) const;
     int64_t findEarliest(int64_t shown);
 
     AVStream* streamOf(bool audio) const { return audio ? audio_ : video_; }
@@ -59,8 +60,9 @@ private:
     ContainerHabits habits_;
     AVStream* audio_ = nullptr;
     AVStream* video_ = nullptr;
-    int64_t start_ = 0;       // when the media begins by the file's own clock, us
-    int64_t reordering_ = 0;  // from a picture's decoding to its showing, at most, us
+    int64_t start_ = 0;                    // when the media begins by the file's own clock, us
+    int64_t firstSound_ = AV_NOPTS_VALUE;  // when it begins, from there
+    int64_t reordering_ = 0;               // from a picture's decoding to its showing, at most, us
     // Packets met while the other stream was read, with the file's own times.
     AVDataQueue<AVPacket> audioCache_;
     VideoPacketQueue videoCache_;
