@@ -339,9 +339,9 @@ std::map<std::string, Look> looks() {
         {"lookup", colors(lookupTable, {"lookup_quillane"})},
 
         {"edge", colors([](const Point& p) {
-             const Rgb n =
-                 p.frame(0, 0.01) + p.frame(0.01, 0) + p.frame(0, -0.01) + p.frame(-0.01, 0);
-             return Rgb((0.25 * n - p.frame() - 0.005) * 5 + 0.05);
+             const auto at = [&](double x, double y) { return p.frameAt(p.x + x, 1 - p.y + y); };
+             const Rgb n = at(0, 0.01) + at(0.01, 0) + at(0, -0.01) + at(-0.01, 0);
+             return Rgb((0.25 * n - at(0, 0) - 0.005) * 5 + 0.05);
          })},
         {"emboss", {{}, emboss}},
         {"stdemboss",
@@ -355,7 +355,7 @@ std::map<std::string, Look> looks() {
         {"oldtv", {{}, oldtv}},
         {"sketch", {{}, sketch}},
         {"wave", colors([=](const Point& p) {
-             const double y = p.y + 0.15 * std::sin(seconds + 3 * p.x);
+             const double y = 1 - p.y + 0.15 * std::sin(seconds + 3 * p.x);
              return y < 0 || y > 1 ? Rgb(Rgb::Zero()) : p.frameAt(p.x, y);
          })},
         {"billboard", {{}, billboard}},

@@ -7,7 +7,7 @@ namespace duzevuzuve {
 std::vector<FrameProgram> getDrawnLooks() {
     std::vector<FrameProgram> looks{
         {"edge", R"(
-vec4 at(float x, float y) { return texture2D(tex0, uv + vec2(x, y)); }
+vec4 at(float x, float y) { return texture2D(tex0, vec2(uv.x + x, 1.0 - uv.y + y)); }
 
 void main() {
     const float far = 0.01;
@@ -98,7 +98,7 @@ void main() {
 )"},
         {"wave", R"(
 void main() {
-    float y = uv.y + 0.15 * sin(seconds + 3.0 * uv.x);
+    float y = 1.0 - uv.y + 0.15 * sin(seconds + 3.0 * uv.x);
     gl_FragColor = y > 1.0 || y < 0.0 ? vec4(0.0, 0.0, 0.0, 1.0) : texture2D(tex0, vec2(uv.x, y));
 }
 )"},
