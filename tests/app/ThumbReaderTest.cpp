@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "tests/app/Host.h"
 #include "tests/support/Fixtures.h"
 #include "tests/support/TemporaryFile.h"
@@ -48,6 +50,17 @@ TEST(ThumbReader, TellsItsDelegateOnTheMainQueue) {
     EXPECT_EQ(sound->requestThumb(0), 0);
     EXPECT_EQ(sound->requestThumbs({0}), 0);
     EXPECT_FALSE(sound->getThumb(0, 1000));
+}
+
+TEST(ThumbReader, KeepsNothingInTheFilmItself) {
+    namespace fs = std::filesystem;
+    const std::string film = temporaryFile("only_copy.mp4"), link = temporaryFile("link.mp4");
+    fs::copy(fixture("red.mp4"), film);
+    fs::create_symlink(film, link);
+    for (const std::string& cache : {film, link})
+        EXPECT_TRUE(UxVideoThumbReader::create(film, temporaryFile(""), 10, {80, 45}, cache)
+                        ->getThumb(500000, 20000));
+    EXPECT_EQ(fs::file_size(film), fs::file_size(fixture("red.mp4")));
 }
 
 TEST(ThumbReader, EndsWithItsOwnerAlthoughSomethingIsStillToBeTold) {

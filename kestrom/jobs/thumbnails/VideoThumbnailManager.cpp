@@ -1,6 +1,7 @@
 #include "kestrom/jobs/thumbnails/VideoThumbnailManager.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "kestrom/core/PathUtils.h"
 #include "kestrom/core/StringUtils.h"
@@ -18,8 +19,10 @@ uint32_t toMultipleOf4(uint32_t side) {
 std::string findCacheFile(const std::string& path, const std::string& description,
                           const std::string& cacheDir, const std::string& cachePath) {
     const std::string key = path + "," + description;
+    std::error_code missing;
+    const bool isFilm = std::filesystem::equivalent(translateFilePath(path), cachePath, missing);
     const std::string file =
-        cachePath.empty() ? joinPath(cacheDir, calMd5String(key) + ".thumb") : cachePath;
+        cachePath.empty() || isFilm ? joinPath(cacheDir, calMd5String(key) + ".thumb") : cachePath;
     av_log(nullptr, AV_LOG_INFO, "createThumbReader %s : %s\n", key.c_str(), file.c_str());
     return file;
 }
