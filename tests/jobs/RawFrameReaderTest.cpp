@@ -91,6 +91,28 @@ TEST(RawFrameReader, GivesPicturesThatStandSinceBeforeItsRange) {
     }
 }
 
+// Transparency may have fewer key frames than the colours. Sound may begin before the first
+// picture.
+TEST(RawFrameReader, BeginsWhereAllOfThePictureCanBeDecoded) {
+    const std::string film = "-i " + fixture("film.mp4");
+    const std::string cases[] = {
+        makeMedia("clear.webm", film + " -an -pix_fmt yuva420p -c:v libvpx-vp9 -b:v 1M -cpu-used 8 "
+                                       "-deadline realtime -auto-alt-ref 0"),
+        makeMedia("old.flv", film + " -c:v flv -q:v 2 -c:a libmp3lame"),
+    };
+    for (const std::string& path : cases) {
+        SCOPED_TRACE(path);
+        AVRawFrameReader reader(JobInput(path), kPictures, {}, {});
+        for (const int first : {65, 0}) {
+            ASSERT_TRUE(reader.prepareReader({first * 40'000 - 5'000, INT64_MAX}));
+            const auto frames = readAll(reader);
+            EXPECT_EQ(reader.errorCode(), 0);
+            ASSERT_EQ(frames.size(), size_t(125 - first));
+            EXPECT_EQ(numbered_video::readNumber(*frames[0]), first);
+        }
+    }
+}
+
 TEST(RawFrameReader, ConvertsSoundAndPictures) {
     AVRawFrameReader sound(part("bars.mp4", 0, 2'000'000), {AV_SAMPLE_FMT_S16, 22050, 1}, {},
                            {.useFilter = true});

@@ -53,6 +53,20 @@ bool isWholeFlac(const AVPacket& packet, const AVStream& stream) {
            av_crc(av_crc_get_table(AV_CRC_16_ANSI), 0, packet.data, size_t(packet.size)) == 0;
 }
 
+// WebM keeps a picture's transparency beside it, from an encoder of its own that sets key frames
+// where it likes.
+bool needsEarlierAlpha(const AVPacket& packet, AVCodecID codec) {
+    constexpr int kNumber = 8;  // of the kind of data, in bytes
+    int size = 0;
+    const uint8_t* data =
+        av_packet_get_side_data(&packet, AV_PKT_DATA_MATROSKA_BLOCKADDITIONAL, &size);
+    if (!data || size <= kNumber) return false;
+    const int first = data[kNumber];
+    if (codec == AV_CODEC_ID_VP8) return first & 1;
+    const bool hasLongProfile = (first >> 4 & 3) == 3;
+    return codec == AV_CODEC_ID_VP9 && first >> (hasLongProfile ? 1 : 2) & 1;
+}
+
 }  // namespace
 
 AVStreamDemuxer::~AVStreamDemuxer() {
@@ -279,6 +293,7 @@ int AVStreamDemuxer::seekToUs(int64_t us) {
     lead_ = us;
     int result = seekFile(0);
     if (result < 0) result = seekFile(0, AVSEEK_FLAG_ANY);  // it begins without a key frame
+    if (result < 0) result = av_seek_frame(context_, -1, start_, 0);  // or a little later
     if (result < 0)
         av_log(nullptr, AV_LOG_ERROR, "%s: %s while seeking, seek time : %f\n", sourcePath_.c_str(),
                avErrorString(result).c_str(), us / 1e6);
@@ -361,6 +376,8 @@ bool AVStreamDemuxer::readFile(AVPacket* packet, bool audio) {
     int result = 0;
     for (int cached = 0; (result = av_read_frame(context_, packet)) >= 0;) {
         const AVStream* from = context_->streams[packet->stream_index];
+        if (from == video_ && needsEarlierAlpha(*packet, from->codecpar->codec_id))
+            packet->flags &= ~AV_PKT_FLAG_KEY;
         if (from == streamOf(audio)) return true;
         if (from != streamOf(!audio) || !hasStream(!audio)) {
             av_packet_unref(packet);
