@@ -21,15 +21,16 @@ std::string listed(const std::string& path, const platform::FilePart& part) {
 // How much earlier than the start the tool must begin to read a film, us. In programme and
 // transport streams it would come to any picture, and not to one that can be decoded by itself; in
 // movies sometimes to a key frame that is too late or not whole, and just behind an FLV's beginning
-// to no place at all. The sound of an MP3 needs what was before it.
+// to no place at all. The sound of an MP3 needs what was before it, and Matroska's reader leaves
+// out the packet that the start lies in, which may last half a second.
 int64_t findSeekLead(const std::string& path, int64_t start, const MediaInfo& info, bool copies) {
     constexpr int64_t kMs = 1000;  // the tool is told whole milliseconds
     if (start <= 0) return 0;
     int64_t from = start;
-    if (!copies && mediaInfo_ACodecIsMp3(info)) from -= kToolSoundLeadUs;
     const auto isIn = [&info](const char* container) {
         return info.containerName.starts_with(container);
     };
+    if (!copies && (mediaInfo_ACodecIsMp3(info) || isIn("matroska"))) from -= kToolSoundLeadUs;
     if (isIn("flv") && start < kToolSoundLeadUs)
         from = 0;
     else if (mediaInfo_VideoValid(info) && isIn("mpeg"))

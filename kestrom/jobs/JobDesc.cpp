@@ -62,9 +62,12 @@ int64_t JobInput::findMovieSeek(int64_t t) const {
     if (demuxer->prepare(kDemuxVideo) < 0 || demuxer->seekToUs(t) < 0) return t;
     int64_t first = t, beforeNext = t;
     int keyFrames = 0;  // a whole one is the only one; some films begin without any
-    for (const AVPacketPtr packet = newAVPacket();
-         demuxer->read(packet.get(), false) && packet->dts <= t && keyFrames < 2;
-         av_packet_unref(packet.get())) {
+    const AVPacketPtr packet = newAVPacket();
+    for (bool begun = false; demuxer->read(packet.get(), false) && keyFrames < 2;
+         av_packet_unref(packet.get()), begun = true) {
+        // Where the pictures begin later, the reader would go there with the sound, too.
+        if (packet->pts > t && !begun) return 0;
+        if (packet->dts > t) break;
         first = std::min(first, packet->dts);
         if (!(packet->flags & AV_PKT_FLAG_KEY)) continue;
         if (packet->pts > t + kRoundingUs)

@@ -1139,6 +1139,7 @@ TEST(Cutting, BeginsWithThePictureThatIsShownThere) {
         {makeMedia("jump_hevc.mp4", bars + "-c:v libx265 -x265-params log-level=none"), 39, 39, 50},
         {makeMedia("jump.mpg", bars + "-c:v mpeg2video"), 39, 39, 50},
         {makeMedia("jump.avi", bars + "-c:v mpeg4"), 39, 39, 50},
+        {makeMedia("soon.avi", bars + "-c:v libx264 -c:a libmp3lame"), 14, 14, 50},
         {makeMedia("jump.m1v", bars + "-c:v mpeg1video"), 39, 39, 50},
         {makeMedia("jump.m1v", bars + "-c:v mpeg1video"), 0, 0, 50},
         {makeMedia("jump.flv", bars + "-c:v libx264 -c:a aac"), 1, 1, 50},
@@ -1223,6 +1224,22 @@ TEST(Cutting, CopiesSongsFromTheirFirstSampleOn) {
             longest = std::max(longest, quiet);
         }
         EXPECT_LT(longest, 2 * 1152);
+    }
+}
+
+// A jump to the first picture would leave it out.
+TEST(Cutting, KeepsSoundFromBeforeTheFirstPicture) {
+    const std::string movie = fixture("late_picture.mp4");
+    const std::string matroska = makeMedia("late.mkv", "-i " + movie + " -c copy");
+    for (const std::string& film : {movie, matroska}) {
+        SCOPED_TRACE(film);
+        const auto desc = describe<JobDesc>({film}, temporaryFile("late.mp4"));
+        desc->inputs[0].trim.setRange(300'000, 2'300'000);
+        ASSERT_EQ(run<AVTrimFFmpegRunner>(desc, nullptr, true, true), "complete");
+        EXPECT_NEAR(double(watched::pictures(desc->outFile).at(0)->pts), 700'000, 40'000);
+        const auto heard = watched::sound(desc->outFile);
+        EXPECT_NEAR(double(heard.size()) / 44100, 2, 0.08);
+        EXPECT_GT(watched::tone(heard, 0.7, 1000), 0.1);
     }
 }
 
