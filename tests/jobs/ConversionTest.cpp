@@ -667,6 +667,11 @@ TEST(Conversion, TakesWhatEveryPlayerTakes) {
         "fragments.mp4", "-stream_loop 2 " + copy + "-movflags empty_moov -frag_duration 7000000");
     const std::string finer =
         makeMedia("finer.ogg", "-f lavfi -i sine=900:d=3 -c:a libvorbis -q:a 8");
+    // Coded, much of it is zeros, as if something were lost.
+    const std::string strokes =
+        makeMedia("s.wma",
+                  "-f lavfi -i aevalsrc='0.5*sin(2*PI*7215*t)*exp(-4*mod(t\\,0.5)):s=44100' "
+                  "-ac 2 -t 10 -b:a 64k");
     const struct {
         const char* name;
         std::vector<std::string> pieces;  // one behind the other
@@ -682,6 +687,7 @@ TEST(Conversion, TakesWhatEveryPlayerTakes) {
         {"joined songs.ogg", {fixture("song.ogg"), finer}},
         {"joined.mp3", {fixture("film.mp3"), fixture("cover.mp3"), fixture("film.mp3")}},
         {"cut.flac", {makeMedia("c.flac", "-i " + fixture("sound.flac") + " -t 1 -c copy")}},
+        {"strokes.wma", {strokes}},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.name);
