@@ -297,8 +297,8 @@ int64_t PieceFinder::findEndFrom(int64_t place, int64_t length, Counters& counte
         const bool whole = marks.size() < end + (all ? 2 : 1);  // a torn last mark tells nothing
         if ((marks.empty() || !whole) && !all && length < kLongest) continue;
         // One counter may pause for a moment.
-        const bool early = end == 0 || marks[end].place < place + length / 2;
-        if (!whole && (all || early)) return marks[end].place;
+        if (!whole && (all || end == 0 || marks[end].place < place + length / 2))
+            return marks[end].place;
         counters = std::move(counted);
         return size_;
     }
