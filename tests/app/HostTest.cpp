@@ -202,6 +202,8 @@ TEST_F(HostTest, DrawsOnlyIntoTheConnectedView) {
         return views[i]->layer().get();
     };
 
+    // At the film's end, nothing new would be drawn.
+    for (int i = 0; i < 30; ++i) film->appendClip(fixture("red.mp4"), 0, 2 * kSecond);
     std::minstd_rand random(7);
     context->play();
     platform::Layer* connected = connect(0);
@@ -225,10 +227,7 @@ TEST_F(HostTest, DrawsOnlyIntoTheConnectedView) {
         for (const auto& layer : layers) before.push_back(layer->presentedCount());
         if (connected) {
             const uint64_t shown = connected->presentedCount();
-            ASSERT_TRUE(pumpUntil([&] {
-                if (!context->isPlaying()) context->play();  // the film came to its end
-                return connected->presentedCount() > shown;
-            })) << step;
+            ASSERT_TRUE(pumpUntil([&] { return connected->presentedCount() > shown; })) << step;
         }
         for (size_t layer = 0; layer < layers.size(); ++layer) {
             if (layers[layer].get() == connected) continue;
