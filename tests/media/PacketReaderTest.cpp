@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <memory>
 #include <random>
+#include <thread>
 #include <vector>
 
 #include "kestrom/media/clip/AVDependPacketReader.h"
@@ -158,6 +159,24 @@ TYPED_TEST(PacketReader, ChangedSpeedTellsWhereTheSameMomentIs) {
     EXPECT_NEAR(reader.setSettingAttr(settings, 60000), 12000000, 2);
     settings.variableSpeed.clear();
     EXPECT_NEAR(reader.setSettingAttr(settings, 12000000), 60000, 2);
+}
+
+// Both come while the decode thread opens the file, or at any other moment of its first read.
+TYPED_TEST(PacketReader, ASeekIsPlacedByTheSettingsBeforeIt) {
+    SourceSettingAttribute slow;
+    slow.tone.setSpeed(0.5);
+    for (int round = 0; round < 100; ++round) {
+        TypeParam reader(fixture("bars.mp4"), kDemuxBoth, {});
+        AVPacketPtsInfo info;
+        AVPacketWithMetadata packet;
+        std::jthread decoder([&] { reader.readPacket(AVMEDIA_TYPE_VIDEO, packet, info); });
+        std::this_thread::sleep_for(std::chrono::microseconds(20 * round));
+        reader.setSettingAttr(slow);
+        reader.seekStream(AVMEDIA_TYPE_VIDEO, periodAt(1, 8000000), periodAt(1, 8000000));
+        decoder.join();
+        ASSERT_TRUE(reader.readPacket(AVMEDIA_TYPE_VIDEO, packet, info));
+        ASSERT_EQ(info.getAvailStartRawPts(0), 4000000) << round;
+    }
 }
 
 TYPED_TEST(PacketReader, FileThatDoesNotOpenHasNothing) {

@@ -122,9 +122,10 @@ void AVPacketReader::updateSettingContext(AVPacketPtsInfo& info) const {
     info.settings = context_;
 }
 
-bool AVPacketReader::updateSeekContext(AVPacketPtsInfo& info, Stream& stream) {
+bool AVPacketReader::updateSeekContext(AVPacketPtsInfo& info, Stream& stream) const {
     if (info.seekGeneration != stream.seekGeneration) {
         std::lock_guard lock(stream.seekLock);
+        updateSettingContext(info);  // those that came just before this seek say where it leads
         info.seekGeneration = stream.seekGeneration;
         info.seek = {info.settings, stream.parentPeriod, stream.sourcePeriod};
         info.goesOn = false;

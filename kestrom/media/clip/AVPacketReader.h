@@ -61,7 +61,7 @@ protected:
     struct Stream {
         AVStreamParameters params;
 
-        std::mutex seekLock;
+        std::mutex seekLock;                 // taken before settingLock_
         std::atomic<int> seekGeneration{0};  // grows under the lock
         PlayPeriod parentPeriod;
         PlayPeriod sourcePeriod;
@@ -84,7 +84,7 @@ protected:
     // Bring a decode thread's copy up to date: the settings first. After a true answer the demuxer
     // must go to the new place, and the stream begins anew.
     void updateSettingContext(AVPacketPtsInfo& info) const;
-    static bool updateSeekContext(AVPacketPtsInfo& info, Stream& stream);
+    bool updateSeekContext(AVPacketPtsInfo& info, Stream& stream) const;
     static void beginAnew(Stream& stream);
     // False at the demuxer's end and past the end of the trimmed part. Films that begin in the
     // midst of a stream have no picture at first: a part that is there goes on to the first one.
