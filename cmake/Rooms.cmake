@@ -45,20 +45,22 @@ function(kestrom_examples)
       target_link_libraries(${name} PRIVATE kestrom)
     endif()
     if(KESTROM_SANITIZE)  # the tests start it
-      target_sources(${name} PRIVATE ${CMAKE_SOURCE_DIR}/tests/support/LeakSuppressions.cpp)
+      target_sources(${name} PRIVATE ${CMAKE_SOURCE_DIR}/tests/support/SanitizerSettings.cpp)
     endif()
   endforeach()
 endfunction()
 
-# One benchmark program a file: bench/decode.cpp becomes bench_decode. Those of the editing session
-# link what its users do.
+# One benchmark program a file: bench/decode.cpp becomes bench_decode, and `benches` builds them all.
+# Those of the editing session link what its users do.
 function(kestrom_benches)
+  add_custom_target(benches)
   file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/bench/*.cpp
        ${CMAKE_SOURCE_DIR}/bench/lumbrey/*.cpp)
   list(REVERSE KESTROM_ROOMS)
   foreach(source ${sources})
     get_filename_component(name ${source} NAME_WE)
     add_executable(bench_${name} EXCLUDE_FROM_ALL ${source})
+    add_dependencies(benches bench_${name})
     if(source MATCHES "/lumbrey/")
       target_link_libraries(bench_${name} PRIVATE lumbrey)
     else()

@@ -74,7 +74,8 @@ void addTitle(OrielTimeline& timeline, const std::string& text, double width, do
     const double lineHeight = 0.15 * std::min(width, height);
     title->setTextNormLineHeight(float(lineHeight / height));
     title->setAutoWarp(true);
-    title->setAnimateInfo(2, 8, kSecond / 2, 1);  // fades away
+    constexpr int kLeaving = 2, kFade = 8;
+    title->setAnimateInfo(kLeaving, kFade, kSecond / 2, 1);
 
     const auto look = title->getTextAttributeConfiger();
     look->setText(text);
