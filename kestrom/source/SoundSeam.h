@@ -11,7 +11,7 @@
 namespace duzevuzuve {
 
 // Where a clip was cut in two and both halves still play on. A resampler or stretcher that began
-// anew there would be heard: the first half leaves its own here, and the second one goes on with it.
+// anew there would be heard: the first half leaves its own here, and the second goes on with it.
 //
 //     | first half              | second half
 //     ~~~~~~~~~ made by the same filters ~~~~~~~~~~~~

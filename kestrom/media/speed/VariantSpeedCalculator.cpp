@@ -16,7 +16,7 @@ namespace {
 
 constexpr int64_t kOpen = std::numeric_limits<int64_t>::max();
 constexpr int64_t kMergeDistanceUs = 50000;
-constexpr int64_t kRampStepUs = 200000;  // of real time
+constexpr int64_t kRampStepUs = 200000;   // of real time
 constexpr int64_t kMostRanges = 1 << 18;  // 14 hours of ramps; whatever a curve names, memory stays
 
 bool isSpeed(float speed) {
