@@ -43,11 +43,13 @@ struct GLDevice {
     }
 
     KGL::ShaderProgram* program(const char* vertex, const char* fragment,
-                                const KGL::VertexFormat& format = {}) const {
+                                const KGL::VertexFormat& format = {},
+                                const KGL::VertexFormat& streamOutput = {}) const {
         KGL::ShaderDescriptor desc{.type = KGL::ShaderType::Vertex,
                                    .source = vertex,
                                    .sourceType = KGL::ShaderSourceType::CodeString};
         desc.vertex.inputAttribs = format.attributes;
+        desc.vertex.outputAttribs = streamOutput.attributes;
         KGL::Shader* vertexShader = renderSystem->CreateShader(desc);
         EXPECT_FALSE(vertexShader->HasErrors()) << vertexShader->GetReport();
         desc = {.type = KGL::ShaderType::Fragment,

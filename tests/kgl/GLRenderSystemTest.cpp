@@ -76,6 +76,8 @@ TEST(GLRenderSystem, RefusesWithAMessage) {
         system.CreateRenderTarget({.resolution = {4, 4}, .attachments = std::move(attachments)});
     };
 
+    PipelineLayout* layout = system.CreatePipelineLayout(PipelineLayoutDesc("texture(0, 1)"));
+
     const struct {
         std::function<void()> call;
         const char* message;
@@ -113,6 +115,13 @@ TEST(GLRenderSystem, RefusesWithAMessage) {
          "failed to create pipeline state due to missing shader program"},
         {[&] { system.CreatePipelineState(pipeline); },
          "too many viewports in graphics pipeline state (17 specified, but limit is 16)"},
+        {[&] { system.CreateResourceHeap({}); },
+         "failed to create resource heap due to missing pipeline layout"},
+        {[&] {
+             system.CreateResourceHeap({layout, {{colour}}});
+         },
+         "failed to create resource heap because due to mismatch between number of resources and "
+         "bindings"},
         {[&] { device.commands->SetResource(*colour, 0, BindFlags::Storage); },
          "renderer does not support storage images"},
         {[&] { system.CreateCommandBuffer({CommandBufferFlags::MultiSubmit})->Dispatch(1, 1, 1); },
