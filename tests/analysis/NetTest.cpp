@@ -688,6 +688,26 @@ TEST(NetTest, FollowsBlobsThroughTheNetwork) {
     }
 }
 
+// As in an attention block: the picture becomes a list of places, and gets its own shape back.
+TEST(NetTest, TakesAShapeFromAnotherBlob) {
+    const auto net = load(ModelFiles()
+                              .layer("Input a 0 1 a")
+                              .layer("Split s 1 4 a a0 a1 a2 a3")
+                              .layer("Reshape places 1 1 a0 places 0=-1 1=2")
+                              .layer("UnaryOp minus 1 1 places minus 0=1")
+                              .layer("Reshape back 2 1 minus a1 back 6=\"1w,1h,2\"")
+                              .layer("Reshape rows 2 1 a2 a3 rows 6=\"-1,1c\""));
+    for (const auto& [height, width] : {std::pair(3, 5), {6, 4}}) {
+        cv::Mat input = picture(2, height, width, 0);
+        cv::randu(input, -1, 1);
+        std::vector<cv::Mat> outputs;
+        ASSERT_TRUE(net->run({{"a", input}}, {"back", "rows"}, outputs)) << net->error();
+        ASSERT_EQ(nn::shapeOf(outputs[0]), nn::shapeOf(input));
+        EXPECT_EQ(cv::norm(outputs[0] + input), 0);
+        EXPECT_EQ(nn::shapeOf(outputs[1]), nn::Shape({1, 2, height * width}));
+    }
+}
+
 // Its first output is twice the input, its second a single number of the file.
 class Doubling : public nn::Layer {
 public:
@@ -740,6 +760,9 @@ TEST(NetTest, RefusesWhatIsNoNetwork) {
         "Pooling x 1 1 a b 1=0",                  // empty window
         "Interp x 1 1 a b 0=2 3=60000 4=60000",   // more than fits into memory
         "Reshape x 1 1 a b 0=7 1=-1",             // another number of values
+        "Reshape x 1 1 a b 6=\"1w,-1\"",          // the width of an input that it lacks
+        "Reshape x 1 1 a b 6=\"*(0w,2),-1\"",     // arithmetic
+        "Interp x 1 1 a b 0=2 9=\"0w,0h\"",       // an expression that nobody would read
         "Crop x 1 1 a b 0=4",                     // outside
         "Slice x 1 2 a b c -23300=2,2,9",         // more than there is
         "Permute x 1 1 a b 0=9",                  // unknown order

@@ -26,6 +26,10 @@ LayerLine readLine(const std::string& text) {
     if (!words) throw std::runtime_error("layer " + line.name + " lacks blobs");
     try {
         for (std::string parameter; words >> parameter;) line.params.read(parameter);
+        // Crop and Interp have them, too. To pass over one would give a wrong result.
+        if (!line.params.texts().empty() && line.type != "Reshape") {
+            throw std::runtime_error("expressions are known in Reshape only");
+        }
     } catch (const std::exception& problem) {
         throw std::runtime_error("layer " + line.name + ": " + problem.what());
     }

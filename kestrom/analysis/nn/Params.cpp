@@ -37,6 +37,11 @@ void Params::read(const std::string& keyAndValue) {
         throw std::runtime_error("\"" + keyAndValue + "\" is no parameter");
     }
     int id = toInteger(toNumber(keyAndValue.substr(0, equals)));
+    if (const std::string value = keyAndValue.substr(equals + 1);
+        value.size() >= 2 && value.front() == '"' && value.back() == '"') {
+        texts_[id] = value.substr(1, value.size() - 2);
+        return;
+    }
     std::vector<double> values;
     for (size_t at = equals + 1; at <= keyAndValue.size();) {
         const size_t comma = std::min(keyAndValue.find(',', at), keyAndValue.size());

@@ -1,6 +1,8 @@
 #include <algorithm>
+#include <charconv>
 #include <numeric>
 #include <opencv2/imgproc.hpp>
+#include <sstream>
 #include <stdexcept>
 
 #include "kestrom/analysis/nn/OwnLayers.h"
@@ -20,7 +22,7 @@ public:
     int outputRank(const std::vector<int>& ranks) const override { return rank_(ranks.at(0)); }
 
     std::vector<Shape> outputShapes(const std::vector<Shape>& inputs) const override {
-        return {newShape_(inputs.at(0))};
+        return {newShape_(inputs)};
     }
 
     void forward(const std::vector<cv::Mat>& inputs, std::vector<cv::Mat>& outputs) override {
@@ -42,6 +44,49 @@ std::unique_ptr<Layer> reshaping(Rank rank, NewShape newShape) {
 
 int64_t product(const Shape& shape) {
     return std::accumulate(shape.begin(), shape.end(), int64_t{1}, std::multiplies<>());
+}
+
+// One dimension of what a Reshape makes.
+struct NewSize {
+    int number;   // -1 takes what is left; 0 is the size that one of the inputs has on an axis
+    size_t axis;  // 0 width, 1 height, 2 channels
+    size_t input = 0;
+
+    int valueFor(const std::vector<Shape>& inputs) const {
+        if (number != 0) return number;
+        if (input >= inputs.size()) throw std::runtime_error("it lacks an input");
+        return inputs[input].at(inputs[input].size() - 1 - axis);
+    }
+};
+
+// A term of an expression: "128", or "1w" for the width of input 1.
+NewSize readTerm(const std::string& term, size_t axis) {
+    int number = 0;
+    const auto [rest, error] = std::from_chars(term.data(), term.data() + term.size(), number);
+    const std::string_view letter(rest);
+    const size_t named = letter.size() == 1 ? std::string_view("whc").find(letter) : letter.npos;
+    if (error == std::errc() && letter.empty()) return {number, axis};
+    if (error == std::errc() && named != letter.npos) return {0, named, size_t(number)};
+    throw std::runtime_error("\"" + term + "\" is no size");
+}
+
+// Outermost first. A line has the width first: as parameters 0 to 2, or as the expression 6.
+std::vector<NewSize> readNewSizes(const Params& params) {
+    std::vector<NewSize> sizes;
+    if (const auto expression = params.texts().find(6); expression != params.texts().end()) {
+        std::istringstream terms(expression->second);
+        for (std::string term; std::getline(terms, term, ',');) {
+            sizes.push_back(readTerm(term, sizes.size()));
+        }
+    } else {
+        for (int id : {0, 1, 2}) {
+            if (const int size = params.integer(id, kRest); size != kRest) {
+                sizes.push_back({size, size_t(id)});
+            }
+        }
+    }
+    std::ranges::reverse(sizes);
+    return sizes;
 }
 
 // The dimensions that a line names in a list, or by one flag each. Counted in `rank` dimensions,
@@ -247,30 +292,20 @@ private:
 }  // namespace
 
 std::unique_ptr<Layer> makeReshape(const Params& params, WeightFile&) {
-    if (params.has(11) || params.integer(3, 0)) {
+    const std::vector<NewSize> sizes = readNewSizes(params);
+    if (params.has(11) || params.integer(3, 0) || sizes.empty() || sizes.size() > 3 ||
+        std::ranges::any_of(sizes, [](const NewSize& size) { return size.number < -1; })) {
         throw std::runtime_error("it makes a shape that is unknown");
     }
-    std::vector<int> sizes;  // outermost first: 0 keeps the old one, -1 takes what is left
-    std::vector<int> fromEnd;
-    for (int id : {2, 1, 0}) {
-        const int size = params.integer(id, kRest);
-        if (size == kRest) continue;
-        if (size < -1) throw std::runtime_error("it makes a shape that is unknown");
-        sizes.push_back(size);
-        fromEnd.push_back(id + 1);
-    }
-    if (sizes.empty()) throw std::runtime_error("it makes a shape that is unknown");
     return reshaping([rank = static_cast<int>(sizes.size())](int) { return rank; },
-                     [sizes, fromEnd](const Shape& input) {
+                     [sizes](const std::vector<Shape>& inputs) {
                          Shape result = {1};
                          int open = -1;
-                         for (size_t i = 0; i < sizes.size(); ++i) {
-                             int size = sizes[i];
-                             if (size == 0) size = input.at(input.size() - fromEnd[i]);
-                             if (size == -1) open = static_cast<int>(i) + 1;
-                             result.push_back(std::abs(size));
+                         for (const NewSize& size : sizes) {
+                             if (size.number == -1) open = static_cast<int>(result.size());
+                             result.push_back(std::abs(size.valueFor(inputs)));
                          }
-                         const int64_t values = product(input), known = product(result);
+                         const int64_t values = product(inputs.at(0)), known = product(result);
                          if (open > 0 && values % known == 0) {
                              result[open] = static_cast<int>(values / known);
                          }
@@ -283,16 +318,16 @@ std::unique_ptr<Layer> makeReshape(const Params& params, WeightFile&) {
 
 std::unique_ptr<Layer> makeFlatten(const Params&, WeightFile&) {
     return reshaping([](int) { return 1; },
-                     [](const Shape& input) {
-                         return Shape{1, static_cast<int>(product(input))};
+                     [](const std::vector<Shape>& inputs) {
+                         return Shape{1, static_cast<int>(product(inputs.at(0)))};
                      });
 }
 
 std::unique_ptr<Layer> makeSqueeze(const Params& params, WeightFile&) {
     return reshaping([params](int rank) { return std::max(1, rank - countAxes(params)); },
-                     [params](const Shape& input) {
-                         Shape result = input;
-                         const auto axes = namedAxes(params, static_cast<int>(input.size()) - 1);
+                     [params](const std::vector<Shape>& inputs) {
+                         Shape result = inputs.at(0);
+                         const auto axes = namedAxes(params, static_cast<int>(result.size()) - 1);
                          for (size_t i = axes.size(); i-- > 0;) {
                              if (result.at(axes[i]) != 1) {
                                  throw std::runtime_error("it drops a dimension with values");
@@ -306,9 +341,9 @@ std::unique_ptr<Layer> makeSqueeze(const Params& params, WeightFile&) {
 
 std::unique_ptr<Layer> makeExpandDims(const Params& params, WeightFile&) {
     return reshaping([params](int rank) { return rank + countAxes(params); },
-                     [params](const Shape& input) {
-                         const int rank = static_cast<int>(input.size()) - 1 + countAxes(params);
-                         Shape result = input;
+                     [params](const std::vector<Shape>& inputs) {
+                         Shape result = inputs.at(0);
+                         const int rank = static_cast<int>(result.size()) - 1 + countAxes(params);
                          for (int axis : namedAxes(params, rank)) {
                              result.insert(result.begin() + axis, 1);
                          }
