@@ -17,5 +17,5 @@ struct VideoInstanceExtractionConfig {
     int32_t extractionWidth = 1280;
     int32_t extractionHeight = 720;
     bool saveAnnotatedFrames = false;  // draws the objects into the returned frames
-    bool convertToRGB = true;
+    bool convertToRGB = true;          // false: the segmentation network sees blue first
 };

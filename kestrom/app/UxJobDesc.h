@@ -62,7 +62,7 @@ struct KESTROM_API UxAVRecordSetting {
 // weights with 32 or 16 bits in a .bin file.
 //
 // The first is a YOLO11 segmentation network for the 80 classes of COCO. It takes a picture as
-// "in0" (blue, green, red from 0 to 1) and gives "out0" with a row for each anchor, 64 numbers for
+// "in0" (red, green, blue from 0 to 1) and gives "out0" with a row for each anchor, 64 numbers for
 // the box and one for each class; "out1" with a row of mask shares for each anchor; and "out2", the
 // masks that they are shares of.
 //
@@ -91,5 +91,5 @@ struct KESTROM_API UxVideoInstanceExtractionConfig {
     int extractionWidth = 1280;
     int extractionHeight = 720;
     bool saveAnnotatedFrames = false;
-    bool convertToRGB = true;
+    bool convertToRGB = true;  // false: the first network gets blue, green, red
 };

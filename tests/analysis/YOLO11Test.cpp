@@ -38,7 +38,7 @@ TEST(YOLO11SegTest, FindsBoxesAndOutlines) {
     EXPECT_EQ(detector()->detect(image, objects), 0);
     ASSERT_EQ(objects.size(), 2u);
     EXPECT_EQ(objects[0].label, 1);
-    EXPECT_EQ(objects[1].label, 2);
+    EXPECT_EQ(objects[1].label, 0);
     expectBox(objects[1].rect, {300, 200, 100, 60}, 2);
     EXPECT_GT(objects[1].prob, 0.9f);
     const cv::Mat &solid = objects[1].mask, &pierced = objects[0].mask;
@@ -78,7 +78,7 @@ TEST(YOLO11SegTest, FindsObjectsInAnyPicture) {
     }
 }
 
-TEST(YOLO11SegTest, FindsNothingWithAnotherKindOfNetwork) {
+TEST(YOLO11SegTest, FailsWithAnotherKindOfNetwork) {
     const std::string path = temporaryFile("other");
     ModelFiles().layer("Input i 0 1 in0").layer("Split s 1 3 in0 out0 out1 out2").save(path);
     YOLO11_seg net;
@@ -86,7 +86,7 @@ TEST(YOLO11SegTest, FindsNothingWithAnotherKindOfNetwork) {
     EXPECT_NE(net.load((path + ".bin").c_str(), (path + ".bin").c_str(), false), 0);
     EXPECT_EQ(net.load((path + ".param").c_str(), (path + ".bin").c_str(), false), 0);
     std::vector<Object> objects;
-    EXPECT_EQ(net.detect(picture(), objects), 0);
+    EXPECT_EQ(net.detect(picture(), objects), -1);
     EXPECT_TRUE(objects.empty());
 }
 

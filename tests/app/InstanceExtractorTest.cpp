@@ -71,8 +71,8 @@ TEST(InstanceExtractor, FollowsEachSquareThroughTheFilm) {
         float size, x, step, y;
         int channel;
     } kSquares[] = {{"bicycle0", 70, 300, 0, 260, 1},
-                    {"car0", 60, 20, 4, 137, 0},
-                    {"person0", 50, 500, -4, 80, 2}};
+                    {"person0", 60, 20, 4, 137, 0},
+                    {"car0", 50, 500, -4, 80, 2}};
     for (int i = 0; i < 3; ++i) {
         const auto& square = kSquares[i];
         EXPECT_EQ(job->getInstanceName(i), square.name);
@@ -104,6 +104,16 @@ TEST(InstanceExtractor, FollowsEachSquareThroughTheFilm) {
             }
         }
     }
+}
+
+TEST(InstanceExtractor, ShowsTheNetworkBlueFirstWhenAsked) {
+    const auto config = colours();
+    config->trackingIntervalMs = 5000;
+    config->convertToRGB = false;
+    Extraction extraction(*config);
+    ASSERT_EQ(extraction.run(), "complete");
+    EXPECT_EQ(extraction.job->getInstanceName(1), "car0");  // the red square
+    EXPECT_EQ(extraction.job->getInstanceName(2), "person0");
 }
 
 TEST(InstanceExtractor, ReturnsAsManyFramesAsAsked) {
@@ -159,6 +169,9 @@ TEST(InstanceExtractor, SaysWhyThereIsNothing) {
     EXPECT_EQ(Extraction(*config, "missing.mp4").run(), "error extraction_failed");
     EXPECT_EQ(Extraction(*config, fixture("audio_only.m4a")).run(), "error extraction_failed");
     std::swap(config->yoloModelPath, config->yoloParamPath);
+    EXPECT_EQ(Extraction(*config).run(), "error extraction_failed");
+    config->yoloParamPath = colourModel() + "/model.param";  // loads, but runs on no frame
+    config->yoloModelPath = colourModel() + "/model.bin";
     EXPECT_EQ(Extraction(*config).run(), "error extraction_failed");
     config = colours();
     config->reidModelPath = "missing.bin";

@@ -23,8 +23,8 @@ inline std::string colourLooks() {
     return path;
 }
 
-// A segmentation network for squares of pure colours on dark ground, one of each colour: blue is
-// class 0, green 1, red 2. From each anchor on a square it looks in four directions for as long as
+// A segmentation network for squares of pure colours on dark ground, one of each colour: red is
+// class 0, green 1, blue 2. From each anchor on a square it looks in four directions for as long as
 // the colour goes on, up to 64 pixels of its input.
 inline std::string colourSegmentation() {
     constexpr int kReach = 64;

@@ -75,13 +75,20 @@ bool VideoInstanceExtractor::extract() {
     if (!tracker) return false;
 
     std::vector<int> returned;
+    bool networkRan = false;  // on any frame: else finding nothing says nothing about the film
     const auto results = std::make_shared<Results>();
     const FrameExtractionCallback callback = {
         .cancel = [this] { return isQuit(); },
         .onFrame =
             [&](const ExtractedFrame& frame, size_t position, size_t count) {
                 FrameTrackingResult result = {frame.frameIndex, frame.timestamp};
-                tracker->detect_and_track(avFrameToMat(frame.frame), result.objects);
+                if (tracker->detect_and_track(avFrameToMat(frame.frame), result.objects) == 0) {
+                    networkRan = true;
+                } else {
+                    av_log(nullptr, AV_LOG_WARNING,
+                           "[VideoInstanceExtractor] Detection failed for frame %d\n",
+                           frame.frameIndex);
+                }
                 if (std::binary_search(returned.begin(), returned.end(), frame.frameIndex)) {
                     results->frames.push_back(std::move(result));
                 }
@@ -96,7 +103,8 @@ bool VideoInstanceExtractor::extract() {
     const std::vector<int> tracked = calculateFrameIndices(
         *reader, input_.trim, FrameExtractionStrategy::fixedInterval, interval / 1000.0, INT_MAX);
     returned = chooseReturned(*reader, tracked);
-    if (!extractVideoFrames(*reader, tracked, callback) || results->frames.empty()) return false;
+    if (!extractVideoFrames(*reader, tracked, callback)) return false;
+    if (!networkRan || results->frames.empty()) return false;
     results->instances = convertToInstanceResults(results->frames);
     av_log(nullptr, AV_LOG_INFO,
            "[VideoInstanceExtractor] %zu frames tracked, %zu returned, %zu instances\n",
@@ -125,6 +133,7 @@ std::unique_ptr<YOLO11_Track> VideoInstanceExtractor::loadModels() const {
         return nullptr;
     }
     if (config.detectionTargetSize > 0) tracker->set_det_target_size(config.detectionTargetSize);
+    tracker->set_convert_to_rgb(config.convertToRGB);
     return tracker;
 }
 

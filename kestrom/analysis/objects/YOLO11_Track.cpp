@@ -106,7 +106,7 @@ int YOLO11_Track::detect_and_track(const cv::Mat& image, std::vector<TrackedObje
         return -1;
     }
     std::vector<Object> found;
-    detect(image, found);
+    if (detect(image, found) != 0) return -1;
     std::vector<botsort::Detection> detections = convert_objects_to_detections(found);
     for (const auto& track : botsort_->track(detections, image)) {
         if (track->state() == botsort::TrackState::Tracked) {

@@ -31,7 +31,7 @@ public:
     // The network that tells objects apart by their looks, and how many frames a second will come.
     bool load_botsort(const std::string& paramPath, const std::string& binPath, int frameRate);
 
-    // 0, or -1 without a tracker.
+    // 0, or -1 and no objects: without a tracker, or when the detection fails.
     int detect_and_track(const cv::Mat& image, std::vector<TrackedObject>& objects);
     static int draw_tracks(cv::Mat& image, const std::vector<TrackedObject>& objects);
 

@@ -232,7 +232,7 @@ int YOLO11_seg::detect(const cv::Mat& image, std::vector<Object>& objects) {
     if (image.empty()) return 0;
     const Letterbox box(image, detTargetSize_);
     Outputs outputs;
-    if (!run(box, image, outputs)) return 0;
+    if (!run(box, image, outputs)) return -1;
     std::vector<Object> found = outputs.proposals(box.whole);
     if (found.empty()) return 0;
     qsort_descent_inplace(found, 0, static_cast<int>(found.size()) - 1);
@@ -255,9 +255,9 @@ bool YOLO11_seg::run(const Letterbox& box, const cv::Mat& image, Outputs& output
     cv::resize(image, resized_, box.picture, 0, 0, cv::INTER_LINEAR);
     input_.create(std::vector<int>{1, 3, box.whole.height, box.whole.width}, CV_32F);
     input_.setTo(114 / 255.f);
-    // As the picture comes: the network was shown blue first, too.
-    nn::writePicture(resized_, {{{0, 1 / 255.f}, {1, 1 / 255.f}, {2, 1 / 255.f}}}, input_,
-                     box.corner);
+    const int first = convertToRGB_ ? 2 : 0;
+    nn::writePicture(resized_, {{{first, 1 / 255.f}, {1, 1 / 255.f}, {2 - first, 1 / 255.f}}},
+                     input_, box.corner);
     if (!net_.run({{"in0", input_}}, {"out0", "out1", "out2"}, blobs_)) {
         av_log(nullptr, AV_LOG_ERROR, "%s\n", net_.error().c_str());
         return false;

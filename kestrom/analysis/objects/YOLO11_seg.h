@@ -25,9 +25,12 @@ public:
     int load(const char* paramPath, const char* binPath, bool useGpu);
     // How long the longer side of a picture is when the network sees it, in pixels.
     void set_det_target_size(int size);
+    // Whether the network sees red first, as published ones were trained, or blue.
+    void set_convert_to_rgb(bool convert) { convertToRGB_ = convert; }
 
     // Replaces `objects` by what is in the picture, the largest box first, and leaves them alone
-    // when there is nothing. The picture is blue, green and red with 8 bits each. Always 0.
+    // when there is nothing. The picture is blue, green and red with 8 bits each. 0, or -1 when
+    // the network can't run on it or gives something else than boxes and masks.
     int detect(const cv::Mat& image, std::vector<Object>& objects);
     static int draw(cv::Mat& image, const std::vector<Object>& objects);
 
@@ -39,6 +42,7 @@ private:
 
     nn::Net net_;
     int detTargetSize_ = 320;
+    bool convertToRGB_ = true;
     cv::Mat resized_, input_;  // kept from picture to picture
     std::vector<cv::Mat> blobs_;
 };
