@@ -22,7 +22,9 @@ struct KESTROM_API UxAVSegment {
 class KESTROM_API UxVideoAnalyserMgr : public UxThreadJobRunner {
 public:
     // The folder of the network that finds people and things, with its model.param and model.bin;
-    // without one, films are judged by their scenes and their sharpness alone.
+    // without one, films are judged by their scenes and their sharpness alone. So they are when
+    // it can't be used, which the log explains. It is a YOLO detector for the 80 classes of COCO
+    // that gives 84 x candidates; unless it takes 640 x 640 pixels, its Input layer names the size.
     static std::shared_ptr<UxVideoAnalyserMgr> init(const std::string& modelPath, bool cpu);
 
     // For the next startJob(): one film each, the first input of its description. Of 30 frames per
@@ -30,7 +32,7 @@ public:
     void setJobs(const std::vector<std::shared_ptr<UxJobDesc>>& descs, int step = 10,
                  int odStep = 15);
     bool startJob() override;  // a running job ends first
-    void stopJob() override;   // doesn't wait
+    void stopJob() override;   // doesn't wait; releasing the job does
 
     // The best moments of one input in the order of its film, none longer than maxDur. Where
     // nothing stands out, the beginning of the input.

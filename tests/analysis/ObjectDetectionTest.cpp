@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <thread>
 
@@ -56,6 +57,37 @@ TEST(VisualObjectTest, ChoosesWhatStrikesTheEye) {
     EXPECT_NEAR(pair.meanDistance, 0.6f / std::sqrt(2.f), 1e-5);
     EXPECT_NEAR(pair.distanceDeviation, 0, 1e-3);
     EXPECT_NEAR(pair.area, 0.08f, 1e-5);
+}
+
+TEST(YoloModelDetectorTest, RefusesAModelWithOneLineThatSaysWhy) {
+    const struct {
+        const char* inputSize;
+        const char* outputShape;
+        const char* why;  // null: it is taken
+    } kCases[] = {
+        {" 0=28 1=20 2=3", " 0=20 1=84", nullptr},
+        {"", " 0=20 1=84", "640 x 640"},  // made for a size that it doesn't name
+        {" 0=28 1=20 2=3", " 0=84 1=20", "20 x 84"},
+        {" 0=28 1=20 2=3", " 0=10 1=2 2=84", "84 x 2 x 10"},
+        {" 0=60000 1=60000 2=3", " 0=-1 1=84", "too large"},
+    };
+    const std::string path = temporaryFile("shapes.mlmodelc");
+    std::filesystem::create_directories(path);
+    for (const auto& [inputSize, outputShape, why] : kCases) {
+        SCOPED_TRACE(std::string(inputSize) + " to" + outputShape);
+        ModelFiles()
+            .layer(std::string("Input i 0 1 in0") + inputSize)
+            .layer(std::string("Reshape r 1 1 in0 out0") + outputShape)
+            .save(path + "/model");
+        const auto detector = YoloModelDetector::createYoloModelDet(path);
+        testing::internal::CaptureStderr();
+        EXPECT_EQ(detector->buildInterpreter(), !why);
+        const std::string log = testing::internal::GetCapturedStderr();
+        EXPECT_EQ(detector->isBuilded(), !why);
+        if (!why) continue;
+        EXPECT_EQ(std::ranges::count(log, '\n'), 1) << log;
+        EXPECT_TRUE(log.find(path) != log.npos && log.find(why) != log.npos) << log;
+    }
 }
 
 // A picture with one quarter of this colour, in a film's usual format.
@@ -148,7 +180,6 @@ TEST(YoloObjDetTaskTest, EndsWithoutAModelAndWhenStopped) {
     stopped->sendFrame(frame.get(), kNever);
     runner.removeTask(task);
     runner.removeTask(stopped);
-    runner.waitThreadExit();
 }
 
 }  // namespace

@@ -1,6 +1,10 @@
 #include "kestrom/app/UxVideoAnalyserMgr.h"
 
+#include <sys/stat.h>
+
+#include <atomic>
 #include <fstream>
+#include <thread>
 
 #include "kestrom/app/UxOpenCVTools.h"
 #include "tests/app/Host.h"
@@ -171,6 +175,25 @@ TEST(VideoAnalyserMgr, StopsWithoutAWord) {
     analysis.job->setJobs({});
     EXPECT_TRUE(analysis.run());  // in place of the one that runs
     EXPECT_EQ(analysis.listener->position, 0);
+}
+
+// A process may end right after that, and a thread that still loads would crash in its statics.
+TEST(VideoAnalyserMgr, LeavesNoThreadAtWorkWhenReleased) {
+    const std::string model = temporaryFile("slow.mlmodelc"), pipe = model + "/model.param";
+    std::filesystem::create_directories(model);
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    std::optional<Analysis> analysis(std::in_place, std::vector{fixture("red.mp4")}, model);
+    ASSERT_TRUE(analysis->job->startJob());
+    std::ofstream file(pipe);  // opens when the loading begins, which lasts until it is closed
+    std::atomic<bool> loading = true;
+    const std::jthread slowDisk([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        loading = false;
+        file.close();
+    });
+    analysis->job->stopJob();
+    analysis.reset();
+    EXPECT_FALSE(loading);
 }
 
 TEST(OpenCVTools, FindTheBoxAroundAllShapes) {

@@ -8,7 +8,7 @@
 namespace duzevuzuve {
 
 // Runs a model that lies as model.param and model.bin in a folder. Its one input is a picture whose
-// size the file may name, its last output 1 x values x candidates.
+// size the file may name, its last output 1 x 84 x candidates: a box and a score for each class.
 class CoreMlYoloDetector : public YoloModelDetector {
 public:
     explicit CoreMlYoloDetector(std::string path);
@@ -19,6 +19,11 @@ public:
     void detect(AVFrame* frame, const OutputCallback& onOutput) override;
 
 private:
+    // Each answers what is wrong with the model; empty when nothing is.
+    std::string load();
+    std::string tryOut();
+    bool run();  // from input_ to outputs_
+
     std::unique_ptr<nn::Net> net_;
     cv::Mat input_;
     std::vector<cv::Mat> outputs_;

@@ -6,7 +6,7 @@
 
 namespace duzevuzuve {
 
-// Never destroyed: its thread may be at work when the process ends.
+// Never destroyed: a host's own statics may hold an analysis.
 YoloObjDetTaskRunner& YoloObjDetTaskRunner::getTaskRunner() {
     static auto* runner = new YoloObjDetTaskRunner;
     return *runner;
@@ -37,7 +37,6 @@ void YoloObjDetTaskRunner::addTask(const std::shared_ptr<YoloObjDetTask>& task) 
         if (std::find(tasks_.begin(), tasks_.end(), task) == tasks_.end()) tasks_.push_back(task);
         tasksChanged_ = true;
     }
-    // An earlier run comes to its end first, as its model may be another one.
     if (isQuit() && !startThread()) task->stop();  // or its owner would wait for ever
     notify();
 }
@@ -52,7 +51,7 @@ void YoloObjDetTaskRunner::removeTask(const std::shared_ptr<YoloObjDetTask>& tas
         tasksChanged_ = true;
         idle = tasks_.empty();
     }
-    if (idle) stopThread();
+    if (idle) releaseHandleThread();
 }
 
 void YoloObjDetTaskRunner::threadLoopInternal() {

@@ -22,6 +22,8 @@ public:
     static bool usingGPU();
 
     void addTask(const std::shared_ptr<YoloObjDetTask>& task);
+    // Removing the last one waits for the thread: if that still loaded or ran the network when the
+    // process ends, it would meet statics that are gone.
     void removeTask(const std::shared_ptr<YoloObjDetTask>& task);
 
 private:
