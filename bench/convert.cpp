@@ -76,11 +76,10 @@ int main() {
     bench::compare("1080p anew", job<VideoConverterWriter>(film, ".mp4", same), toSame);
     bench::compare("1080p anew, command line", job<AVCompressFFmpegRunner>(film, ".mp4", same),
                    toSame);
-    // A job decodes what it copies, to notice damage; the tool does so only when told to.
-    const auto copy = job<TsToMp4FFmpegRunner>(film, ".mp4", JobDesc());
-    const std::string copied = "-i " + film + " -c copy " + kOut + ".mp4";
-    bench::compare("1080p copied, both decode it", copy, tool(copied + " -f null -"));
-    bench::compare("1080p copied, the tool unchecked", copy, tool(copied));
+    const std::string stream = kOut + ".ts";  // one minute
+    if (!bench::run(bench::kTool + "-stream_loop 2 -i " + film + " -c copy " + stream)) return 1;
+    bench::compare("1 min of 1080p, TS to MP4", job<TsToMp4FFmpegRunner>(stream, ".mp4", JobDesc()),
+                   tool("-i " + stream + " -c copy " + kOut + ".mp4"), 9);
 
     AudioCvtDesc sound;
     sound.asetting.bitrate = 128000;

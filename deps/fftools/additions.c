@@ -261,38 +261,3 @@ static int64_t find_last_picture_end(const InputStream *ist, int64_t next, int64
                                               output_streams[i]->frame_rate.num));
     return end == AV_NOPTS_VALUE ? end : FFMIN(end, range);
 }
-
-static int64_t stream_time(const InputStream *ist, int64_t time)
-{
-    return av_rescale_q_rnd(time, ist->st->time_base, AV_TIME_BASE_Q,
-                            AV_ROUND_NEAR_INF | AV_ROUND_PASS_MINMAX);
-}
-
-/* By the clock of decoded packets, in microseconds, of one that comes as the file has it. */
-static int64_t packet_time(const InputStream *ist, const AVPacket *pkt)
-{
-    const InputFile *file = input_files[ist->file_index];
-
-    if (pkt->dts == AV_NOPTS_VALUE)
-        return ist->next_dts == AV_NOPTS_VALUE ? ist->dts : ist->next_dts;
-    return stream_time(ist, pkt->dts) + file->ts_offset +
-           av_rescale_q(file->duration, file->time_base, AV_TIME_BASE_Q);
-}
-
-/* Whether an output still takes something of the stream. */
-static int feeds_output(const InputStream *ist)
-{
-    for (int i = 0; i < nb_output_streams; i++) {
-        const OutputStream *ost = output_streams[i];
-        const FilterGraph *graph = ost->filter ? ost->filter->graph : NULL;
-
-        if (ost->finished)
-            continue;
-        if (ost->source_index >= 0 && input_streams[ost->source_index] == ist)
-            return 1;
-        for (int k = 0; graph && k < graph->nb_inputs; k++)
-            if (graph->inputs[k]->ist == ist)
-                return 1;
-    }
-    return 0;
-}

@@ -19,16 +19,13 @@ int veNeedAbort(void);  // Not 0: finish the files and stop.
 void report_cmd_event(int level, const char* stage, const char* format, ...)
     __attribute__((format(printf, 3, 4)));
 void report_cmd_progress(int64_t microseconds);
-// A frame of a stream came whole or damaged, for the packet with the other time; INT64_MIN when the
-// decoder gives what it still has. Microseconds.
-void report_cmd_decoding(const void* stream, int64_t time, int damaged, int64_t packet_time);
-// No more of a stream is wanted, though it may go on. May be repeated.
-void report_cmd_end(const void* stream, int goes_on);
+// A stream's decoder gave a frame, or refused a packet.
+void report_cmd_decoding(const void* stream, int refused);
 // A packet is about to be decoded, or copied. Answers what to do with it. Where the decoder is to
 // begin anew, it gives what it still has, and the packet is shown again.
 enum { CMD_PACKET_GOES_ON, CMD_PACKET_BEGINS_ANEW, CMD_PACKET_LEFT_OUT };
-int take_cmd_packet(const void* stream, int64_t time, const struct AVCodecParameters* parameters,
-                    const struct AVPacket* packet, int decoded);
+int take_cmd_packet(const void* stream, const struct AVCodecParameters* parameters,
+                    struct AVPacket* packet, int decoded);
 int is_cmd_job(void);     // Not 0: the engine's own command line. Others get the plain tool.
 // A job's picture that is shown for longer, in microseconds, stands: a cut doesn't lose it.
 int64_t get_cmd_long_picture(void);

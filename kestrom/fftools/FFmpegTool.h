@@ -24,10 +24,6 @@ struct video_edit_callbacks {
 // when it made an event. Nothing a command line says outlasts its run.
 KESTROM_API int video_edit_with_cb(int argc, char** argv, video_edit_callbacks* callbacks);
 
-// The same, for when the output must be as good as its input: damage inside an input makes an
-// event, too.
-KESTROM_API int video_edit_checked_with_cb(int argc, char** argv, video_edit_callbacks* callbacks);
-
 // The log level of the whole process.
 KESTROM_API void ffmpeg_set_loglevel(int level);
 

@@ -17,7 +17,7 @@ constexpr int kHighestFps = 60;
 // pictures of files that tell the times of only some, where a jump may lead too far.
 constexpr int64_t kWarmUp = 300000;
 
-// Statuses of a decoder or filter that has merely nothing more to give.
+// Statuses of a filter that has merely nothing more to give.
 bool isError(int status) {
     return status < 0 && status != AVERROR_EXIT && status != AVERROR_EOF &&
            status != AVERROR(EAGAIN);
@@ -64,11 +64,6 @@ bool AVRawFrameReader::prepareReader() {
     statistics_ = {};
     const bool atBeginning = !demuxer_ && seekTarget() == 0;  // as every file that was just opened
     eof_ = !openDemuxerIfNeed() || (!atBeginning && demuxer_->seekToUs(seekTarget()) < 0);
-    const AVCodecID codec = eof_ ? AV_CODEC_ID_NONE : streamParams_.codecpar->codec_id;
-    damage_ = isAudio_ ? DamageWatch() : DamageWatch(*streamParams_.codecpar);
-    check_.reset();
-    if (codec == AV_CODEC_ID_VP8 || codec == AV_CODEC_ID_VP9)
-        check_.emplace(*streamParams_.codecpar);
     if (decoder_) decoder_->flush();
     if (filter_) filter_->flush();
     prepareAdditonal();
@@ -134,29 +129,17 @@ bool AVRawFrameReader::readPacket(bool collectStats) {
     const bool untimed = time == INT64_MAX;  // as most packets of some programme streams
     const bool inside = untimed || time < input_.trim.getEndUs();
     const bool early = isAudio_ && time < input_.trim.getStartUs() - kWarmUp;
-    if (packet_->flags & kPacketBeginsRecording) beginRecording();
-    if (!early) damage_.onPacket(*packet_, time);
-    if (check_ && inside) check_->onRead(*packet_, time);
     goesOn_ = !inside;
-    if (!inside) endChecks(true);
-    if (inside && !early) {
-        if (openDecoderIfNeed())
-            checkDecoding(decoder_->decodePushRecv(packet_.get(), this), time);
-        else
-            errorHappen(AVERROR_DECODER_NOT_FOUND);
-    }
+    if (inside && !early) decodePacket();
     av_packet_unref(packet_.get());
     return inside;
 }
 
-// Behind the last pictures of the one before, which the decoder still has.
-void AVRawFrameReader::beginRecording() {
-    if (decoder_) {
-        decoder_->decodeEOF(this);
-        decoder_->flush();
-    }
-    packet_->flags &= ~kPacketBeginsRecording;  // else the decoder would do it, too
-    damage_.onBegin();
+void AVRawFrameReader::decodePacket() {
+    if (packet_->size == 0) return;  // to a decoder, an empty one is the end of the stream
+    if (!openDecoderIfNeed()) return errorHappen(AVERROR_DECODER_NOT_FOUND);
+    decoder_->decodePushRecv(packet_.get(), this);
+    if (decoder_->refused().hadLongStretch()) errorHappen(AVERROR_INVALIDDATA);
 }
 
 void AVRawFrameReader::collect(const AVPacket& packet) {
@@ -167,23 +150,14 @@ void AVRawFrameReader::collect(const AVPacket& packet) {
     statistics_.maxPts = std::max(statistics_.maxPts, packet.pts);
 }
 
-void AVRawFrameReader::checkDecoding(int status, int64_t time) {
-    if (isError(status)) damage_.onRead(true, time);
-    if (damage_.damaged() || (check_ && check_->damaged())) errorHappen(AVERROR_INVALIDDATA);
-}
-
-void AVRawFrameReader::endChecks(bool goesOn) {
-    if (goesOn) damage_.onRangeEnd();
-    if (check_) check_->onEnd(goesOn);
-}
-
 void AVRawFrameReader::drain() {
-    if (decoder_) decoder_->decodeEOF(this);
+    if (decoder_) {
+        decoder_->decodeEOF(this);
+        const RefusedPackets& refused = decoder_->refused();
+        if (refused.hadLongStretch() || refused.leftNothing()) errorHappen(AVERROR_INVALIDDATA);
+    }
     beginWithStanding(picturesEnd());
     repeatLast();
-    endChecks(false);
-    damage_.onEnd();
-    checkDecoding(0, 0);
     if (filter_) filter_->filterEOF(this);
 }
 
@@ -214,8 +188,6 @@ void AVRawFrameReader::repeatLast() {
 }
 
 void AVRawFrameReader::onDecodedDataRecvCB(AVFrame* frame) {
-    const bool patched = frame->decode_error_flags || frame->flags & AV_FRAME_FLAG_CORRUPT;
-    damage_.onRead(patched, frame->pts, frame->pkt_dts);
     if (!input_.trim.isInRange(frame->pts)) {
         av_log(nullptr, AV_LOG_INFO, "AVRawFrameReader discard frame %f\n",
                double(frame->pts) / 1e6);

@@ -4,15 +4,12 @@
 #include <deque>
 #include <functional>
 #include <memory>
-#include <optional>
 #include <string>
 #include <vector>
 
 #include "kestrom/core/AVSampleAttributes.h"
 #include "kestrom/jobs/JobDesc.h"
 #include "kestrom/media/decode/AVStreamDecoder.h"
-#include "kestrom/media/decode/DamageWatch.h"
-#include "kestrom/media/decode/PacketCheck.h"
 #include "kestrom/media/demux/AVDemuxer.h"
 #include "kestrom/media/filter/AVStreamFilter.h"
 
@@ -48,16 +45,10 @@ public:
     }
     // Whether a picture that stands since before the range comes at its beginning.
     bool prepareReader(const AVTimeRange& range, bool showsStanding);
-    // True without a frame is the end; false is an error, AVERROR_EXIT when cancelled. Damage at
-    // the beginning or the end of a file is passed over.
+    // True without a frame is the end; false is an error, AVERROR_EXIT when cancelled. Damage is
+    // passed over, unless the file breaks off or too much is refused: see RefusedPackets.
     bool read(std::shared_ptr<AVFrame>& out, bool collectStats = false);
     int errorCode() const { return errorCode_; }
-    // For who stops before the end of the range: a tear in what was read is damage then.
-    int endRange() {
-        endChecks(true);
-        checkDecoding(0, 0);
-        return errorCode_;
-    }
 
     // What the packets read so far tell of the stream, where it was asked for.
     struct Statistics {
@@ -88,10 +79,8 @@ private:
     bool openDecoderIfNeed();
     bool openDecoder(std::unique_ptr<AVStreamDecoder> decoder);
     bool readPacket(bool collectStats);
-    void beginRecording();
     void collect(const AVPacket& packet);
-    void checkDecoding(int status, int64_t time);
-    void endChecks(bool goesOn);
+    void decodePacket();
     void drain();
     int64_t picturesEnd() const;
     void repeatLast();
@@ -102,7 +91,6 @@ private:
     std::shared_ptr<AVStreamFilter> makeFilter(const AVFrame* frame) const;
 
     void onDecodedDataRecvCB(AVFrame* frame) override;
-    void onUndecodable() override { damage_.onRead(true, DamageWatch::kUntold); }
     bool onDecoderCallerExit() override { return cancel_ && cancel_(); }
     void onAVStreamFilterReceived(AVStreamFilter*, AVFrame* frame) override { queue(frame); }
 
@@ -117,11 +105,9 @@ private:
     std::deque<std::shared_ptr<AVFrame>> frames_;  // ready to be handed out
     bool eof_ = true;
     bool showsStanding_ = options_.repeatLast;
-    AVFramePtr last_;                   // where it may be repeated; as decoded
-    AVFramePtr standing_;               // the latest one before the range, until one is in it
-    bool goesOn_ = false;               // the film, behind the range
-    std::optional<PacketCheck> check_;  // where the decoder passes over damage
-    DamageWatch damage_;
+    AVFramePtr last_;      // where it may be repeated; as decoded
+    AVFramePtr standing_;  // the latest one before the range, until one is in it
+    bool goesOn_ = false;  // the film, behind the range
     int errorCode_ = 0;
     Statistics statistics_;
 };

@@ -5,16 +5,28 @@
 #include <cstdio>
 #include <filesystem>
 
-#include "kestrom/core/FFmpeg.h"
+#include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/core/PathUtils.h"
+#include "kestrom/fftools/JobCommandLine.h"
 #include "kestrom/jobs/JobOutput.h"
 
 namespace duzevuzuve {
 namespace {
 
-bool isCutOff(const JobInput& input) {
+// The audio may reach the end though the last of the video is lost: that shows only to who reads
+// the video alone, from its last GOP on.
+bool isCutOff(const JobInput& input, bool takesVideo) {
     const auto demuxer = AVDemuxer::createDemuxer(input.path);
-    return demuxer && demuxer->prepare(kDemuxBoth) >= 0 && input.isCutOff(*demuxer);
+    if (!demuxer || demuxer->prepare(kDemuxBoth) < 0) return false;
+    if (takesVideo && demuxer->hasStream(false)) {
+        const int64_t end = input.trim.getEndUs();
+        demuxer->discardStream(true);
+        demuxer->seekToUs(std::min(end, demuxer->duration()));
+        for (const AVPacketPtr packet = newAVPacket(); demuxer->read(packet.get(), false);
+             av_packet_unref(packet.get()))
+            if (packet->pts >= end) return false;
+    }
+    return input.isCutOff(*demuxer);
 }
 
 }  // namespace
@@ -55,16 +67,16 @@ void FFmpegCommandLineRunner::resetTaskDur() {
 }
 
 bool FFmpegCommandLineRunner::runCmdTable(const std::shared_ptr<CmdTable>& table,
-                                          int64_t expectedUs, bool joinsPieces) {
+                                          int64_t expectedUs) {
     if (reporter.isOver()) return false;
     if (!table || table->arguments().empty()) return reporter.fail("input invalid");
     enterTask(expectedUs);
-    const bool complete = runTool(*table, joinsPieces);
+    const bool complete = runTool(*table);
     leaveTask();
     return complete;
 }
 
-bool FFmpegCommandLineRunner::runTool(const CmdTable& table, bool joinsPieces) {
+bool FFmpegCommandLineRunner::runTool(const CmdTable& table) {
     spared_.insert(spared_.end(), table.inputs().begin(), table.inputs().end());
     JobOutput output;
     if (const std::string error = output.open(table.outFile(), spared_); !error.empty())
@@ -78,13 +90,13 @@ bool FFmpegCommandLineRunner::runTool(const CmdTable& table, bool joinsPieces) {
     std::vector<char*> arguments;
     for (std::string& text : texts) arguments.push_back(text.data());
     hasOutput_ = false;
-    const auto run = joinsPieces ? video_edit_with_cb : video_edit_checked_with_cb;
-    run(int(arguments.size()), arguments.data(), &callbacks_);
+    runJobCommandLine(int(arguments.size()), arguments.data(), &callbacks_);
 
     if (reporter.isOver()) return false;
     // The tool takes that place for the file's end, and another input may go on behind it.
+    const bool takesVideo = std::ranges::count(table.arguments(), "-vn") == 0;
     for (const JobInput& input : table.inputs())
-        if (isCutOff(input)) return reporter.fail(input.path + " breaks off");
+        if (isCutOff(input, takesVideo)) return reporter.fail(input.path + " breaks off");
     constexpr int64_t kSinglePicture = 200000;  // may have no length of its own
     if (!hasOutput_ && curTaskDur_ > kSinglePicture)
         return reporter.fail("there is nothing that can be decoded");

@@ -32,11 +32,8 @@ public:
     void addTaskDur(int64_t us) { totalDur_ += us; }
 
     // False when the command line failed, which is reported, or the job was stopped. Its output is
-    // there when it is complete. After an error, none of the job's other lines runs. Damage in an
-    // input is an error, unless the inputs are pieces from lines that ran before: what may stand at
-    // the end of a file then lies in the middle.
-    bool runCmdTable(const std::shared_ptr<CmdTable>& table, int64_t expectedUs,
-                     bool joinsPieces = false);
+    // there when it is complete. After an error, none of the job's other lines runs.
+    bool runCmdTable(const std::shared_ptr<CmdTable>& table, int64_t expectedUs);
 
     // The path for a file that the job makes for itself, in the given folder or, without one, the
     // system's. It is deleted by clearFileCache() or with the job.
@@ -51,7 +48,7 @@ protected:
     virtual void onFFmpegProgress(int64_t us);
 
 private:
-    bool runTool(const CmdTable& table, bool joinsPieces);
+    bool runTool(const CmdTable& table);
     void enterTask(int64_t expectedUs) { curTaskDur_ = expectedUs; }
     void leaveTask();
 

@@ -149,9 +149,8 @@ void AVSourceCommonRender::decodePacket() {
         }
         if (decoder_->isSoftware()) {
             // It goes on behind a damaged spot by itself.
-            constexpr int kLongStretch = 50;  // about a second
             constexpr int kHopeless = 500;
-            if (++badPackets_ == kLongStretch) reportUndecodable();
+            if (++badPackets_ == RefusedPackets::kLongStretch) reportUndecodable();
             if (badPackets_ == kHopeless) giveUp();
             return;
         }

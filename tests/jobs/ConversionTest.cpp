@@ -530,12 +530,11 @@ TEST(Relooper, EndsASlideShowWithTheSound) {
     EXPECT_NEAR(double(info.duration), 9.4e6, 100000);
 }
 
-TEST(Relooper, EndsAtDamageInTheMiddle) {
-    const auto desc =
-        describe<VideoReloopDesc>({fixture("sound.wav")}, temporaryFile("never_whole.mp4"));
+TEST(Relooper, PassesOverDamageInTheMiddle) {
+    const auto desc = describe<VideoReloopDesc>({fixture("sound.wav")}, temporaryFile("loop.mp4"));
     desc->video = JobInput(damage(fixture("bframes.mp4"), "with_gap.mp4", 3000));
-    EXPECT_NE(run<VideoRelooper>(desc), "complete");
-    EXPECT_FALSE(fs::exists(desc->outFile));
+    ASSERT_EQ(run<VideoRelooper>(desc), "complete");
+    EXPECT_NEAR(MediaFile(desc->outFile).seconds(AVMEDIA_TYPE_VIDEO), 3, 0.15);
 }
 
 TEST(Relooper, EndsWhenTheFilmHasNothingToShow) {
@@ -551,8 +550,6 @@ TEST(Conversion, EndsWithTheTruth) {
     const std::string film = temporaryFile("mine.mp4"), link = temporaryFile("other_name.mp4");
     fs::copy(fixture("bars.mp4"), film);
     fs::create_hard_link(film, link);
-    const std::string damaged = damage(fixture("header_first.mp4"), "hole.mp4", 3000);
-    const std::string damagedStream = damage(fixture("bframes.ts"), "hole.ts", 3000);
     const std::string cutOff = temporaryFile("cut_off.mp4");
     fs::copy(fixture("header_first.mp4"), cutOff);
     fs::resize_file(cutOff, fs::file_size(cutOff) / 2);
@@ -567,8 +564,6 @@ TEST(Conversion, EndsWithTheTruth) {
     } cases[] = {
         {film, film},
         {film, link},
-        {damaged, temporaryFile("bad.mp4")},
-        {damagedStream, temporaryFile("bad.mp4")},
         {cutOff, temporaryFile("bad.mp4")},
         {film, fullDisk},
         {temporaryFile("missing.mp4"), temporaryFile("bad.mp4")},
@@ -589,10 +584,8 @@ TEST(Conversion, EndsWithTheTruth) {
         EXPECT_FALSE(file.path().filename().string().starts_with(".kestrom-part")) << file.path();
 }
 
-// Its decoder once ran on several threads, which passed over errors.
-// What is torn off there is let pass, but not a hole in what is left.
-TEST(Conversion, EndsAtDamageAtTheEdges) {
-    const std::string film = fixture("bframes.mp4"), out = temporaryFile("never_whole.mp4");
+TEST(Conversion, PassesOverDamageAtTheEdges) {
+    const std::string film = fixture("bframes.mp4"), out = temporaryFile("patched.mp4");
     std::vector<std::pair<std::streamoff, int>> places;
     const auto demuxer = AVDemuxer::createDemuxer(film);
     ASSERT_GE(demuxer->prepare(kDemuxVideo), 0);
@@ -601,60 +594,69 @@ TEST(Conversion, EndsAtDamageAtTheEdges) {
         places.emplace_back(packet->pos, packet->size);
     ASSERT_EQ(places.size(), 100U);
 
-    constexpr int kNone = -1;
     const struct {
         int picture;  // that is damaged, in the order of the file
-        int64_t end = INT64_MAX;
-        bool complete = false;
-        int from = 2;                             // this part of it
-    } cases[] = {{0},  {0, INT64_MAX, false, 0},  // nothing tells that it was a key frame
-                 {96}, {46, 2'000'000},          {kNone, INT64_MAX, true}, {60, 2'000'000, true}};
-    for (const auto& [picture, end, complete, from] : cases) {
-        SCOPED_TRACE(std::to_string(picture) + " before " + std::to_string(end));
-        const std::string damaged = temporaryFile("edge.mp4");
-        fs::copy(film, damaged, fs::copy_options::overwrite_existing);
-        if (picture != kNone) {
-            const auto [place, size] = places[size_t(picture)];
-            std::fstream(damaged, std::ios::in | std::ios::out | std::ios::binary)
-                    .seekp(place + size * from / 4)
-                << std::string(size_t(size) / 4, 'x');
-        }
-        const auto desc = describe<CompressDesc>({damaged}, out);
-        desc->inputs[0].trim.setRange(0, end);
-        EXPECT_EQ(run<VideoConverterWriter>(desc) == "complete", complete);
-        EXPECT_EQ(run<AVCompressFFmpegRunner>(desc) == "complete", complete);
-        EXPECT_EQ(run<AVTrimFFmpegRunner>(desc, nullptr, true, true) == "complete", complete);
-        EXPECT_EQ(fs::exists(out), complete);
-        fs::remove(out);
+        int seconds;  // that are asked for
+        int from;     // the quarter of it
+    } cases[] = {{0, 4, 2}, {0, 4, 0}, {96, 4, 2}, {46, 2, 2}, {60, 2, 2}};
+    for (const auto& [picture, seconds, from] : cases) {
+        SCOPED_TRACE(std::to_string(picture) + ", quarter " + std::to_string(from));
+        const auto [place, size] = places[size_t(picture)];
+        std::string content = contentOf(film);
+        std::fill_n(content.begin() + place + size * from / 4, size / 4, 'x');
+        const auto desc =
+            describe<CompressDesc>({writeFile(temporaryFile("edge.mp4"), content)}, out);
+        desc->inputs[0].trim.setRange(0, seconds * 1'000'000);
+        const auto expectWhole = [&out, length = seconds](const std::string& lastWord) {
+            ASSERT_EQ(lastWord, "complete");
+            EXPECT_NEAR(double(watched::pictures(out).back()->pts) / 1e6, length, 0.15);
+        };
+        expectWhole(run<VideoConverterWriter>(desc));
+        expectWhole(run<AVCompressFFmpegRunner>(desc));
+        expectWhole(run<AVTrimFFmpegRunner>(desc, nullptr, true, true));
     }
 }
 
-TEST(Conversion, EndsAtDamageInSound) {
+// With none of the 50 packets that would make a long stretch.
+TEST(Conversion, FailsWhereNothingDecodes) {
+    const std::string film =
+        makeMedia("short.mp4", "-i " + fixture("bframes.mp4") + " -t 1 -c:a copy");
+    std::string content = contentOf(film);
+    MediaFile(film).readPackets([&content](const AVPacket& packet) {
+        if (packet.stream_index == 0) std::fill_n(content.begin() + packet.pos, packet.size, 'x');
+    });
+    const auto desc = describe<CompressDesc>({writeFile(temporaryFile("noise.mp4"), content)},
+                                             temporaryFile("only_sound.mp4"));
+    EXPECT_NE(run<VideoConverterWriter>(desc), "complete");
+    EXPECT_NE(run<AVCompressFFmpegRunner>(desc), "complete");
+    EXPECT_FALSE(fs::exists(desc->outFile));
+}
+
+TEST(Conversion, PassesOverDamageInSound) {
     const std::string song =
         makeMedia("song.flac", "-f lavfi -i anoisesrc=a=0.3:d=4 -ac 2 -ar 44100");
     const std::string disc = makeMedia("disc.mpg", "-i " + fixture("bframes.mp4") + " -q:v 1");
     const std::string out = temporaryFile("song.mp3");
-    const std::pair<std::string, bool> cases[] = {
-        {song, true},
-        {damage(song, "hole.flac", 60000), false},
+    const std::pair<std::string, double> cases[] = {
+        {damage(song, "hole.flac", 60000), 4},
         // These holes begin and end in pictures, which nobody asks for.
-        {disc, true},
-        {damage(disc, "hole.mpg", 310000), false},
-        {damage(fixture("bframes.avi"), "hole.avi", 25000), false},
+        {damage(disc, "hole.mpg", 310000), 4},
+        {damage(fixture("bframes.avi"), "hole.avi", 25000), 3.7},  // which has no timestamps
         // Has empty packets among its sound.
         {makeMedia("late_pictures.avi",
                    "-f lavfi -i testsrc2=s=160x96:r=15:d=4 -f lavfi -i sine=d=4 "
                    "-c:v mpeg4 -bf 2 -c:a aac"),
-         true},
+         4},
     };
-    for (const auto& [input, complete] : cases) {
-        SCOPED_TRACE(input);
-        const auto desc = describe<AudioCvtDesc>({input}, out);
-        EXPECT_EQ(run<AudioConverterWriter>(desc) == "complete", complete);
-        EXPECT_EQ(run<AudioConvertFFmpegRunner>(desc) == "complete", complete);
-        EXPECT_EQ(fs::exists(out), complete);
-        fs::remove(out);
-    }
+    for (const auto& [input, seconds] : cases)
+        for (const bool commandLine : {false, true}) {
+            SCOPED_TRACE(input + (commandLine ? " by command line" : ""));
+            const auto desc = describe<AudioCvtDesc>({input}, out);
+            ASSERT_EQ(
+                commandLine ? run<AudioConvertFFmpegRunner>(desc) : run<AudioConverterWriter>(desc),
+                "complete");
+            EXPECT_NEAR(double(watched::sound(out).size()) / 44100, seconds, 0.15);
+        }
 }
 
 // Whole recordings that are made in an odd way, and those that end with a crash.
@@ -715,7 +717,8 @@ TEST(Conversion, TakesWhatEveryPlayerTakes) {
     }
 }
 
-TEST(Copying, EndsAtDamageInTheMiddle) {
+// However long the hole, the demuxer finds its way again.
+TEST(Copying, GoesOnBehindDamage) {
     const std::string fragments = makeMedia(
         "fragments.mp4", "-i " + fixture("bframes.mp4") + " -c copy -movflags frag_keyframe");
     const std::string music = makeMedia("music.ogg", "-i " + fixture("sound.flac") + " -q:a 10");
@@ -723,6 +726,7 @@ TEST(Copying, EndsAtDamageInTheMiddle) {
         std::string input;
         int size;
         char with = 0;
+        double lost = 0;  // seconds, where the format has no timestamps
     } cases[] = {
         {fixture("bframes.mp4"), 1000},
         {fixture("bframes.mov"), 30000, 'x'},
@@ -730,30 +734,42 @@ TEST(Copying, EndsAtDamageInTheMiddle) {
         {fixture("bframes.mkv"), 1000},
         {fixture("bframes.mkv"), 30000, 'x'},
         {fixture("bframes.flv"), 30000, 'x'},
-        {fixture("bframes.avi"), 30000, 'x'},
+        {fixture("bframes.avi"), 30000, 'x', 0.55},
         {makeMedia("camera.avi", "-i " + fixture("bframes.mp4") + " -an -c:v mjpeg -q:v 3"), 80},
         {fixture("bframes.ts"), 1000, 'x'},
         {fixture("bframes.ts"), 70000},
         {fragments, 70000, 'x'},  // with the header of a fragment
         {fixture("audio_only.m4a"), 1000},
-        {fixture("film.mp3"), 1000, 'x'},
+        {fixture("film.mp3"), 1000, 'x', 0.25},
         {music, 1000},
         {music, 70000},  // longer than any page
         {makeMedia("music.wv", "-i " + fixture("sound.flac")), 70000},
-        // Nothing can be read behind the hole, or before it.
-        {makeMedia("one_cluster.mkv", "-i " + fixture("bars.mp4") + " -t 4 -g 250"), 400, 'x'},
-        {makeMedia("tone.ogg", "-f lavfi -i sine=900:d=6 -c:a libvorbis -q:a 2"), 6200, 'x'},
+        {makeMedia("music.aac", "-i " + fixture("sound.flac")), 3000, 0, 0.3},
     };
-    for (const auto& [input, size, with] : cases) {
+    const std::string out = temporaryFile("copied.mp4");
+    const auto copy = [&out](const std::string& input) {
+        return run<TsToMp4FFmpegRunner>(describe<JobDesc>({input}, out));
+    };
+    const auto seconds = [&out] {
+        MediaInfo info;
+        info.updateInfo(out);
+        return double(info.duration) / 1e6;
+    };
+    for (const auto& [input, size, with, lost] : cases) {
         SCOPED_TRACE(input + ", " + std::to_string(size) + " bytes");
-        const std::string extension = fs::path(input).extension();
-        const std::string damaged = damage(input, "gap" + extension, size, with);
-        const std::string out = temporaryFile("copied.mp4");
-        EXPECT_EQ(run<TsToMp4FFmpegRunner>(describe<JobDesc>({input}, out)), "complete");
-        fs::remove(out);
-        EXPECT_NE(run<TsToMp4FFmpegRunner>(describe<JobDesc>({damaged}, out)), "complete");
-        EXPECT_FALSE(fs::exists(out));
+        ASSERT_EQ(copy(input), "complete");
+        const double whole = seconds();
+        EXPECT_EQ(copy(damage(input, "gap" + fs::path(input).extension().string(), size, with)),
+                  "complete");
+        EXPECT_NEAR(seconds(), whole - lost, 0.15);
     }
+
+    // Here nothing can be read behind it.
+    fs::remove(out);
+    const std::string cluster =
+        makeMedia("one_cluster.mkv", "-i " + fixture("bars.mp4") + " -t 4 -g 250");
+    EXPECT_NE(copy(damage(cluster, "gap.mkv", 400, 'x')), "complete");
+    EXPECT_FALSE(fs::exists(out));
 }
 
 TEST(Copying, KeepsTheFirstAndTheLastPicture) {
@@ -1080,8 +1096,10 @@ TEST(Conversion, PassesOverTornJoints) {
     EXPECT_NEAR(double(watched::pictures(out).size()), double(pictures), 3);
     EXPECT_EQ(run<AVCompressFFmpegRunner>(both), "complete");
     EXPECT_NEAR(double(watched::pictures(out).size()), double(pictures), 3);
-    EXPECT_NE(run<VideoConverterWriter>(damaged), "complete");
-    EXPECT_NE(run<AVCompressFFmpegRunner>(damaged), "complete");
+    EXPECT_EQ(run<VideoConverterWriter>(damaged), "complete");
+    EXPECT_NEAR(MediaFile(out).seconds(AVMEDIA_TYPE_VIDEO), 8, 0.15);
+    EXPECT_EQ(run<AVCompressFFmpegRunner>(damaged), "complete");
+    EXPECT_NEAR(MediaFile(out).seconds(AVMEDIA_TYPE_VIDEO), 8, 0.15);
 }
 
 // Also where they are only copied, or passed on the way to a cut.
@@ -1097,7 +1115,8 @@ TEST(Conversion, PassesOverTornSoundAtJoints) {
     const std::string both = joinMedia("both.m2ts", {torn, whole});
     const std::string damaged = joinMedia("damaged.m2ts", {holed, whole});
     EXPECT_EQ(run<TsToMp4FFmpegRunner>(describe<JobDesc>({both}, out)), "complete");
-    EXPECT_NE(run<TsToMp4FFmpegRunner>(describe<JobDesc>({damaged}, out)), "complete");
+    EXPECT_EQ(run<TsToMp4FFmpegRunner>(describe<JobDesc>({damaged}, out)), "complete");
+    EXPECT_NEAR(MediaFile(out).seconds(AVMEDIA_TYPE_VIDEO), 8, 0.15);
     const auto end = describe<CompressDesc>({both}, out);
     end->inputs[0].trim.setRange(4'500'000, 5'500'000);
     EXPECT_EQ(run<VideoConverterWriter>(end), "complete");

@@ -51,6 +51,21 @@ TEST(RawFrameReader, CutsToTheFrame) {
     EXPECT_FALSE(frame);
 }
 
+// As for a late thumbnail: from the key frame on, not from the file's beginning.
+TEST(RawFrameReader, DecodesAsLittleOfATransportStreamAsOfAnMp4) {
+    const auto decoded = [](const std::string& path) {
+        JobInput input(path);
+        input.checkInput();
+        input.trim.setRange(18'500'000, 18'600'000);
+        AVRawFrameReader reader(input, kPictures, {}, {});
+        EXPECT_TRUE(reader.prepareReader());
+        EXPECT_EQ(numbered_video::readNumber(*readAll(reader).at(0)), 463);
+        return reader.statistics().packetCount;
+    };
+    const std::string mp4 = fixture("bars.mp4");
+    EXPECT_NEAR(decoded(makeMedia("bars.ts", "-i " + mp4 + " -c copy")), decoded(mp4), 5);
+}
+
 TEST(RawFrameReader, TimesPicturesThatTheFileDoesnt) {
     AVRawFrameReader reader(part("sparse.mpg", 0, INT64_MAX), kPictures, {}, {});
     ASSERT_TRUE(reader.prepareReader());

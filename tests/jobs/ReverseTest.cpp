@@ -218,13 +218,9 @@ TEST(Reverser, LeavesNothingThatPretendsToBeWhole) {
     const std::string film = temporaryFile("keep_me.mp4"), full = temporaryFile("full_disk.mp4");
     fs::copy(fixture("bars.mp4"), film);
     fs::create_symlink("/dev/full", full);
-    const std::string cutOff = temporaryFile("cut_short.mp4"), hole = temporaryFile("a_hole.mp4");
+    const std::string cutOff = temporaryFile("cut_short.mp4");
     fs::copy(fixture("header_first.mp4"), cutOff);
     fs::resize_file(cutOff, fs::file_size(cutOff) / 2);
-    fs::copy(fixture("header_first.mp4"), hole);
-    std::fstream(hole, std::ios::in | std::ios::out | std::ios::binary)
-            .seekp(std::streamoff(fs::file_size(hole) / 2))
-        << std::string(3000, '\0');
     const struct {
         std::string input, output, folder;
     } cases[] = {
@@ -234,7 +230,6 @@ TEST(Reverser, LeavesNothingThatPretendsToBeWhole) {
         {longFilm(), temporaryFile("bad_reverse.mp4"), temporaryFile("missing")},
         {film, temporaryFile("missing/bad.mp4"), ""},
         {cutOff, temporaryFile("bad_reverse.mp4"), ""},
-        {hole, temporaryFile("bad_reverse.mp4"), ""},
         {fixture("sound.wav"), temporaryFile("bad_reverse.mp4"), ""},
     };
     for (const auto& each : cases) {
@@ -251,8 +246,9 @@ TEST(Reverser, LeavesNothingThatPretendsToBeWhole) {
     EXPECT_EQ(reverse(describe(temporaryFile("missing.mp4"), full)), "not started");
 }
 
-// Where the film is read from there on, a key frame that is lost takes all that follows with it.
-TEST(Reverser, NoticesDamageWhereItJumps) {
+// Where the film is read from there on, a key frame that is lost takes its GOP with it, but no
+// more.
+TEST(Reverser, PassesOverDamageWhereItJumps) {
     const std::string damaged = temporaryFile("lost_key.mp4");
     const std::string film = makeMedia("steady.mp4", "-i " + longFilm() +
                                                          " -an -c:v libx264 -g 25 -bf 0 "
@@ -270,11 +266,16 @@ TEST(Reverser, NoticesDamageWhereItJumps) {
         << std::string(size_t(packet->size), '\0');
     VideoEncSetting setting = plainVideoEncSetting();
     setting.gopsec = 5;
+    const auto before = watched::pictures(film);
     for (const std::string& folder : {std::string(), temporaryFile("")}) {
-        JobDesc desc = describe(damaged, temporaryFile("never_whole.mp4"));
+        SCOPED_TRACE(folder);
+        JobDesc desc = describe(damaged, temporaryFile("patched.mp4"));
         desc.tmpDir = folder;
-        EXPECT_EQ(reverse(desc, setting), "reverseError") << folder;
-        EXPECT_FALSE(fs::exists(desc.outFile));
+        ASSERT_EQ(reverse(desc, setting), "complete");
+        const auto pictures = watched::pictures(desc.outFile);
+        EXPECT_GE(pictures.size(), before.size() - 25);
+        EXPECT_NEAR(double(pictures.back()->pts), double(before.back()->pts), 50'000);
+        EXPECT_EQ(numbered_video::readNumber(*pictures.back()), 0);
     }
 }
 

@@ -180,14 +180,15 @@ TEST(AccurateTrimmer, LeavesNoFileWhenItFails) {
     std::filesystem::copy(fixture("header_first.mp4"), cutOff);
     std::filesystem::resize_file(cutOff, std::filesystem::file_size(cutOff) / 2);
     EXPECT_LT(VideoAccurateTrimer({cutOff, out, 500'000, 0}).run(), 0);
+    EXPECT_FALSE(std::filesystem::exists(out));
     // A hole in a group that is encoded anew: its decoder goes on behind it.
     const std::string hole =
         makeMedia("hole.ts", "-i " + fixture("closed_gop_h264.mp4") + " -c copy");
     const auto middle = std::streamoff(std::filesystem::file_size(hole) / 2);
     std::fstream(hole, std::ios::in | std::ios::out | std::ios::binary).seekp(middle)
         << std::string(5000, 'x');
-    EXPECT_LT(VideoAccurateTrimer({hole, out, 3'500'000, 4'500'000}).run(), 0);
-    EXPECT_FALSE(std::filesystem::exists(out));
+    EXPECT_EQ(VideoAccurateTrimer({hole, out, 3'500'000, 4'500'000}).run(), 0);
+    EXPECT_NEAR(MediaFile(out).seconds(AVMEDIA_TYPE_VIDEO), 1, 0.1);
     EXPECT_EQ(VideoAccurateTrimer({cutOff, out, 500'000, 1'500'000}).run(), 0);
     EXPECT_EQ(MediaFile(film).decode(AVMEDIA_TYPE_VIDEO).size(), 200U);
     EXPECT_EQ(VideoAccurateTrimer({film, out, 7'960'000, 0}).run(), 0);

@@ -313,25 +313,6 @@ TEST(Reading, TellsLostPicturesFromAShorterFilm) {
     }
 }
 
-// A gap may hold packets of any stream.
-TEST(Reading, MarksEachStreamBehindAGap) {
-    for (const char* film : {"bframes.flv", "bframes.mkv", "film.mpg"}) {
-        std::string content = contentOf(fixture(film));
-        std::fill_n(&content[content.size() / 2], 30000, 'x');
-        const std::string torn = writeFile(temporaryFile(std::string("gap_in_") + film), content);
-        for (const bool audio : {false, true}) {
-            SCOPED_TRACE(torn + (audio ? ", sound" : ", pictures"));
-            const auto demuxer = AVDemuxer::createDemuxer(torn);
-            ASSERT_EQ(demuxer->prepare(audio ? kDemuxAudio : kDemuxVideo), 0);
-            int marked = 0;
-            for (const AVPacketPtr packet = newAVPacket(); demuxer->read(packet.get(), audio);
-                 av_packet_unref(packet.get()))
-                marked += packet->flags & AV_PKT_FLAG_CORRUPT ? 1 : 0;
-            EXPECT_GT(marked, 0);
-        }
-    }
-}
-
 // Its clock leaps, but no other recording begins there.
 TEST(Reading, TakesNoStrayBlockForARecording) {
     for (const char* film : {"film.ts", "film.mpg"}) {
@@ -387,7 +368,7 @@ TEST(Reading, TellsDownloadsThatBrokeOffFromRecordings) {
     };
     for (const auto& each : cases) {
         const std::string content = contentOf(each.whole);
-        for (const int percent : {80, 97, 100}) {
+        for (const int percent : {80, 92, 97, 100}) {  // of 20 s: one second may be missing
             SCOPED_TRACE(std::to_string(percent) + " % of " + each.whole);
             const std::string path =
                 writeFile(temporaryFile("torn" + each.whole.substr(each.whole.size() - 4)),
@@ -395,7 +376,7 @@ TEST(Reading, TellsDownloadsThatBrokeOffFromRecordings) {
             const auto demuxer = AVDemuxer::createDemuxer(path);
             ASSERT_EQ(demuxer->prepare(kDemuxBoth), 0);
             EXPECT_LT(demuxer->duration(), 21000000);
-            EXPECT_EQ(demuxer->findBreak() < 0, percent == 100 || each.recorded);
+            EXPECT_EQ(demuxer->findBreak() < 0, percent >= 97 || each.recorded);
         }
     }
 }

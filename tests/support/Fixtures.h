@@ -8,5 +8,6 @@ std::string fixture(const std::string& name);
 // The path of a program of the FFmpeg that the engine is built with: "ffmpeg" or "ffprobe".
 std::string tool(const std::string& name);
 
-// The path of a picture that somebody looked at and found right: tests/references/NAME.
+// The path of a file that the tests can't make, tests/references/NAME: a picture that somebody
+// looked at and found right, or what another program or an earlier version has written.
 std::string reference(const std::string& name);

@@ -73,8 +73,7 @@ void AVConverter::keepTimesRising(AVFrame* frame) {
     lastPts_ = frame->pts;
 }
 
-std::shared_ptr<DemuxerConverter> DemuxerConverter::create(const JobInput& input, bool audio,
-                                                           bool check) {
+std::shared_ptr<DemuxerConverter> DemuxerConverter::create(const JobInput& input, bool audio) {
     auto demuxer = AVDemuxer::createDemuxer(input.path);
     const int64_t start = input.trim.getStartUs();
     // Some containers tell only further into the file what another one has in its header.
@@ -82,13 +81,7 @@ std::shared_ptr<DemuxerConverter> DemuxerConverter::create(const JobInput& input
         !demuxer->hasStream(audio) || (start > 0 && demuxer->seekToUs(start) < 0))
         return nullptr;
     return std::shared_ptr<DemuxerConverter>(
-        new DemuxerConverter(std::move(demuxer), input, audio, check));
-}
-
-DemuxerConverter::DemuxerConverter(std::shared_ptr<AVDemuxer> demuxer, const JobInput& input,
-                                   bool audio, bool check)
-    : demuxer_(std::move(demuxer)), input_(input), audio_(audio) {
-    if (check) check_.emplace(*demuxer_->getAVStreamParameters(audio).codecpar);
+        new DemuxerConverter(std::move(demuxer), input, audio));
 }
 
 bool DemuxerConverter::readPkt(AVPacket* packet, bool& got) {
@@ -97,20 +90,10 @@ bool DemuxerConverter::readPkt(AVPacket* packet, bool& got) {
         got = demuxer_->read(packet, audio_);
         // A seek may land before the range; only pictures are needed from there.
     } while (got && audio_ && packet->pts + packet->duration <= input_.trim.getStartUs());
-    if (!got && input_.isCutOff(*demuxer_)) return false;
-    const int64_t time = got ? avpacket_get_min_ts(packet) : INT64_MAX;
-    if (!got || time >= input_.trim.getEndUs()) {
-        av_packet_unref(packet);
-        return isWhole(std::exchange(got, false));
-    }
-    if (check_) check_->onRead(*packet, time);
-    got = !check_ || !check_->damaged();
-    return got;
-}
-
-bool DemuxerConverter::isWhole(bool goesOn) {
-    if (check_) check_->onEnd(goesOn);
-    return !check_ || !check_->damaged();
+    if (!got) return !input_.isCutOff(*demuxer_);
+    got = avpacket_get_min_ts(packet) < input_.trim.getEndUs();
+    if (!got) av_packet_unref(packet);
+    return true;
 }
 
 ConvertedStream DemuxerConverter::getStreamInfo() const {

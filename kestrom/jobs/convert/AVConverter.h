@@ -3,12 +3,10 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
-#include <optional>
 #include <string>
 
 #include "kestrom/core/AVDataQueue.h"
 #include "kestrom/jobs/AVRawFrameReader.h"
-#include "kestrom/media/decode/PacketCheck.h"
 #include "kestrom/media/encode/AVStreamEncoder.h"
 
 namespace duzevuzuve {
@@ -26,8 +24,6 @@ public:
 
     // False is an error or a cancel; true without `got` is the end.
     virtual bool readPkt(AVPacket* packet, bool& got) = 0;
-    // For who stops before the end: false when the last of what was read is damaged.
-    virtual bool stop() = 0;
     // Known once the first packet was read.
     virtual ConvertedStream getStreamInfo() const = 0;
 };
@@ -44,7 +40,6 @@ public:
     int64_t end() const { return end_; }  // of what was read so far, in the output
 
     bool readPkt(AVPacket* packet, bool& got) override;
-    bool stop() override { return reader_.endRange() == 0; }
     ConvertedStream getStreamInfo() const override { return {encoder_->getStreamParameters(), {}}; }
 
 protected:
@@ -85,24 +80,19 @@ private:
 // Copies the stream as it is.
 class DemuxerConverter : public PacketConverter {
 public:
-    // Null when the input can't be read or has no such stream. `check`: damage is an error, which
-    // takes decoding what is copied.
-    static std::shared_ptr<DemuxerConverter> create(const JobInput& input, bool audio, bool check);
+    // Null when the input can't be read or has no such stream.
+    static std::shared_ptr<DemuxerConverter> create(const JobInput& input, bool audio);
 
     bool readPkt(AVPacket* packet, bool& got) override;
-    bool stop() override { return isWhole(true); }
     ConvertedStream getStreamInfo() const override;
 
 private:
-    DemuxerConverter(std::shared_ptr<AVDemuxer> demuxer, const JobInput& input, bool audio,
-                     bool check);
-
-    bool isWhole(bool goesOn);
+    DemuxerConverter(std::shared_ptr<AVDemuxer> demuxer, const JobInput& input, bool audio)
+        : demuxer_(std::move(demuxer)), input_(input), audio_(audio) {}
 
     const std::shared_ptr<AVDemuxer> demuxer_;
     const JobInput input_;
     const bool audio_;
-    std::optional<PacketCheck> check_;
 };
 
 }  // namespace duzevuzuve

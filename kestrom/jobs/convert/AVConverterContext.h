@@ -27,8 +27,6 @@ public:
     bool readPacket();
     AVPacket* packet() const { return pending_ ? packet_.get() : nullptr; }
     void packetWritten() { pending_ = false; }
-    // Before the end. False when the last of what was read is damaged.
-    bool stop() { return ended_ || converter_->stop(); }
 
     bool ended() const { return ended_ && !pending_; }  // by an error, too
     bool failed() const { return failed_; }

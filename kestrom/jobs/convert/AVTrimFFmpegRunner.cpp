@@ -79,7 +79,7 @@ bool AVTrimFFmpegRunner::trimAndJoin(std::vector<JobInput>& inputs, int64_t tota
     if (!areAlike(pieces))
         return reporter.fail("files of different sizes or formats can't be joined uncoded");
     return runCmdTable(makeConcatCmdTable(pieces, desc_->outFile, false, kOrientation0, lengths),
-                       total, true);
+                       total);
 }
 
 bool AVTrimFFmpegRunner::trim(JobInput& input, const std::string& target) {

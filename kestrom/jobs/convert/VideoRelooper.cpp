@@ -13,7 +13,7 @@ namespace {
 // The packets of one input over and over: each pass begins where the last one ended.
 class LoopedConverter : public PacketConverter {
 public:
-    using Open = std::function<std::shared_ptr<PacketConverter>(bool firstPass)>;
+    using Open = std::function<std::shared_ptr<PacketConverter>()>;
 
     // No picture stands beyond the end.
     LoopedConverter(Open open, const JobInput& input, int64_t frameDuration, int64_t end)
@@ -35,11 +35,10 @@ public:
         packet->duration = hasLongStands(input_.info) ? left : std::min(packet->duration, left);
         return true;
     }
-    bool stop() override { return pass_->stop(); }
     ConvertedStream getStreamInfo() const override { return pass_->getStreamInfo(); }
 
 private:
-    void startPass(int64_t at) { pass_.emplace(open_(at == 0), at, input_, frameDuration_); }
+    void startPass(int64_t at) { pass_.emplace(open_(), at, input_, frameDuration_); }
 
     const Open open_;
     const JobInput input_;
@@ -72,8 +71,8 @@ bool VideoRelooper::writeFile() {
     if (!begin(files, get_videoconverter_muxer_name(videoFormat_), total)) return false;
 
     const int64_t frameDuration = 1000000 / std::max(vsetting_.framerate, 1);
-    const auto looped = std::make_shared<LoopedConverter>(
-        [this](bool firstPass) { return openVideo(firstPass); }, film, frameDuration, total);
+    const auto looped = std::make_shared<LoopedConverter>([this] { return openVideo(); }, film,
+                                                          frameDuration, total);
     AVConverterContext pictures(looped, 0, JobInput(film.path), frameDuration);
     int64_t offset = 0;
     for (const JobInput& input : desc_->inputs) {
@@ -83,8 +82,7 @@ bool VideoRelooper::writeFile() {
         if (!append(&pictures, &sound, true)) return false;
         offset = sound.endPosition();
     }
-    return appendPicturesBefore(offset, pictures) &&
-           (pictures.stop() || fail(film.path + " is damaged"));
+    return appendPicturesBefore(offset, pictures);
 }
 
 bool VideoRelooper::chooseFormats() {
@@ -100,11 +98,11 @@ bool VideoRelooper::chooseFormats() {
     return true;
 }
 
-std::shared_ptr<PacketConverter> VideoRelooper::openVideo(bool firstPass) {
+std::shared_ptr<PacketConverter> VideoRelooper::openVideo() {
     JobInput& film = desc_->video;
     if (!mediaInfo_NeedTranscodeVideo(film.info) && mediaInfo_AllPicturesTimed(film.info) &&
         !film.needTrim() && !hasLongStands(film.info) && film.canFollowOthers())
-        return copyStream(film, false, firstPass);
+        return copyStream(film, false);
     auto converter = std::make_shared<VideoConverter>(film, videoFormat_, vsetting_, stopQuery());
     if (converter->prepareConvert()) return converter;
     fail("failed to prepare video converter");
@@ -113,16 +111,15 @@ std::shared_ptr<PacketConverter> VideoRelooper::openVideo(bool firstPass) {
 
 std::shared_ptr<PacketConverter> VideoRelooper::openAudio(const JobInput& input) {
     if (!mediaInfo_NeedTranscodeAudio(input.info) && desc_->inputs.size() == 1)
-        return copyStream(input, true, true);
+        return copyStream(input, true);
     auto converter = std::make_shared<AudioConverter>(input, audioFormat_, asetting_, stopQuery());
     if (converter->prepareConvert()) return converter;
     fail("failed to prepare audio converter");
     return nullptr;
 }
 
-std::shared_ptr<PacketConverter> VideoRelooper::copyStream(const JobInput& input, bool audio,
-                                                           bool check) {
-    auto converter = DemuxerConverter::create(input, audio, check);
+std::shared_ptr<PacketConverter> VideoRelooper::copyStream(const JobInput& input, bool audio) {
+    auto converter = DemuxerConverter::create(input, audio);
     if (!converter) fail("failed to create demuxer for input file");
     return converter;
 }

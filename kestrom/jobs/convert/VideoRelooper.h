@@ -16,9 +16,9 @@ public:
 private:
     bool writeFile() override;
     bool chooseFormats();
-    std::shared_ptr<PacketConverter> openVideo(bool firstPass);
+    std::shared_ptr<PacketConverter> openVideo();
     std::shared_ptr<PacketConverter> openAudio(const JobInput& input);
-    std::shared_ptr<PacketConverter> copyStream(const JobInput& input, bool audio, bool check);
+    std::shared_ptr<PacketConverter> copyStream(const JobInput& input, bool audio);
 
     const std::shared_ptr<VideoReloopDesc> desc_;
     // Of one run; the inputs decide.

@@ -68,7 +68,6 @@ bool AVReverserJob::beginReading(size_t piece) {
     reading_ = piece;
     readAll_ = piece == pieces_.size();
     if (readAll_ || followsOn(piece)) return true;
-    beyond_ = 0;
     following_.reset();
     // A picture that stands where others begin comes with the piece before.
     const int64_t start = pieces_[piece].start;
@@ -87,14 +86,9 @@ bool AVReverserJob::readAhead() {
     if (!picture_ && !readFrame(picture_)) return false;
     if (picture_ && picture_->pts < pieces_[reading_].end) {
         next_.push(std::move(picture_));
-    } else if (!picture_ || followsOn(reading_ + 1)) {
-        readAll_ = true;
     } else {
-        // Damage at the end of the piece, or in the key frame there, shows in that more pictures
-        // come. Else it would pass for the torn end of a film.
-        picture_.reset();
-        readAll_ = ++beyond_ == 2;
-        if (readAll_ && reader_->endRange() != 0) return fail("it is damaged");
+        readAll_ = true;
+        if (!followsOn(reading_ + 1)) picture_.reset();
     }
     return true;
 }

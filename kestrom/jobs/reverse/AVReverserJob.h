@@ -93,7 +93,6 @@ private:
     FrameStack next_;                     // the one after it, which is being read
     size_t reading_ = 0;                  // which one that is
     bool readAll_ = false;                // all of it
-    int beyond_ = 0;                      // pictures read that come after it
     std::shared_ptr<AVFrame> picture_;    // read, but not yet put anywhere
     std::shared_ptr<AVFrame> following_;  // the one after it
 

@@ -74,8 +74,7 @@ GopCutter::GopCutter(AVDemuxer& demuxer, AVStreamMuxer& muxer, int64_t start, in
       start_(start),
       end_(end),
       stream_(demuxer.getAVStreamParameters(false)),
-      lengthSize_(nalLengthSize(*stream_.codecpar)),
-      check_(*stream_.codecpar) {}
+      lengthSize_(nalLengthSize(*stream_.codecpar)) {}
 
 int GopCutter::run() {
     // Earlier than needed: the first group may refer to the one before it.
@@ -86,8 +85,6 @@ int GopCutter::run() {
     if (!begun_) begin(findEnd());
     finishStretch();
     writeLast();
-    check_.onEnd(done_);
-    if (check_.damaged()) check(AVERROR_INVALIDDATA);
     return status_;
 }
 
@@ -137,10 +134,6 @@ void GopCutter::place(const Gop& gop) {
         done_ = true;
         return;
     }
-    const bool examined = standing_ && gop.min >= start_;
-    if (!earlier_.empty() && earlier_.back().max < start_ && needsEarlier(gop) && !examined)
-        for (const Gop& before : earlier_) examine(before);
-    examine(gop);
     const bool anew = isTrueKeyFrame(*stream_.codecpar, *gop.packets[0]);
     const bool joined = gop.packets[0]->flags & kPacketBeginsRecording;
     const bool torn = !(gop.packets[0]->flags & AV_PKT_FLAG_KEY);
@@ -167,15 +160,9 @@ void GopCutter::begin(int64_t next, bool liesInNext) {
     if (liesInNext || earlier_.empty()) return;
     Gop before = std::move(earlier_.back());
     earlier_.pop_back();
-    examine(before);
     encode(before);
     finishStretch();
     earlier_.push_back(std::move(before));
-}
-
-void GopCutter::examine(const Gop& gop) {
-    for (const AVPacketPtr& packet : gop.packets) check_.onRead(*packet, packet->dts);
-    if (check_.damaged()) check(AVERROR_INVALIDDATA);
 }
 
 void GopCutter::copy(const Gop& gop, bool withLeading) {
@@ -238,6 +225,7 @@ bool GopCutter::startStretch(const Gop& gop) {
 void GopCutter::finishStretch() {
     if (!decoder_) return;
     decoder_->decodeEOF(this);
+    if (decoder_->refused().hadLongStretch()) check(AVERROR_INVALIDDATA);
     if (encoder_) check(encoder_->encodeEOF(this));
     decoder_.reset();
     encoder_.reset();

@@ -9,7 +9,6 @@
 
 #include "kestrom/core/AVPtr.h"
 #include "kestrom/media/decode/AVStreamDecoder.h"
-#include "kestrom/media/decode/PacketCheck.h"
 #include "kestrom/media/demux/AVDemuxer.h"
 #include "kestrom/media/encode/AVStreamEncoder.h"
 #include "kestrom/media/encode/AVStreamMuxer.h"
@@ -52,7 +51,6 @@ private:
     void remember(Gop gop);
     void place(const Gop& gop);
     void begin(int64_t next, bool liesInNext = false);
-    void examine(const Gop& gop);
     void copy(const Gop& gop, bool withLeading);
     void encode(const Gop& gop);
     void encodeLeading(const Gop& gop);
@@ -83,7 +81,6 @@ private:
     int64_t lastBefore_ = INT64_MIN;   // when the last picture before the range is shown
     std::optional<int64_t> standing_;  // the same, if it still stands when the range begins
     bool lastCopied_ = false;          // the output ends with a copied group
-    PacketCheck check_;                // of all that the output is made of
 
     // Of the stretch that is being encoded.
     std::unique_ptr<AVStreamDecoder> decoder_;

@@ -11,8 +11,6 @@ public:
 
     // The frame is lent: move it or reference it to keep it.
     virtual void onDecodedDataRecvCB(AVFrame* frame) = 0;
-    // Something couldn't be decoded, while a decoder gives all that is left.
-    virtual void onUndecodable() {}
     // Asked after every frame; true stops the decoder's loops with AVERROR_EXIT.
     virtual bool onDecoderCallerExit() { return false; }
 };

@@ -9,6 +9,11 @@
 
 namespace duzevuzuve {
 
+static bool isRefusal(int status) {
+    return status < 0 && status != AVERROR(EAGAIN) && status != AVERROR_EOF &&
+           status != AVERROR_EXIT;
+}
+
 AVStreamDecoder::~AVStreamDecoder() {
     printAndResetStatistics("destor");
 }
@@ -27,12 +32,15 @@ void AVStreamDecoder::close() {
 
 int AVStreamDecoder::flush() {
     printAndResetStatistics("flush");
+    refused_ = {};
     return flushInternal();
 }
 
 int AVStreamDecoder::send(const AVPacket* packet) {
     sendCalls_++;
+    if (packet) refused_.onPacket(*packet);
     const int result = sendInternal(packet);
+    if (isRefusal(result)) refused_.onRefused();
     if (result >= 0) sentPackets_++;
     return result;
 }
@@ -40,7 +48,10 @@ int AVStreamDecoder::send(const AVPacket* packet) {
 int AVStreamDecoder::receive(AVFrame* frame) {
     recvCalls_++;
     const int result = recvInternal(frame);
-    if (result >= 0) recvFrames_++;
+    if (isRefusal(result)) refused_.onRefused();
+    if (result < 0) return result;
+    recvFrames_++;
+    refused_.onFrame();
     return result;
 }
 
@@ -64,7 +75,6 @@ int AVStreamDecoder::decodeEOF(AVDecodedDataReceiver* receiver) {
     for (int damaged = 0; damaged < kMostDamaged; result = decodeRecv(receiver)) {
         if (result == AVERROR_EOF || result == AVERROR_EXIT) return result;
         if (result < 0 && result != AVERROR(EAGAIN)) {
-            receiver->onUndecodable();
             ++damaged;
             continue;
         }

@@ -7,6 +7,7 @@
 #include "kestrom/core/AVStreamParameters.h"
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/media/decode/AVDecodedDataReceiver.h"
+#include "kestrom/media/decode/RefusedPackets.h"
 
 namespace duzevuzuve {
 
@@ -40,7 +41,8 @@ public:
     int outputPixelFormat() const { return outputPixelFormat_; }  // -1 until open
     const std::string& decoderName() const { return decoderName_; }
     bool isSoftware() const { return software_; }
-    int64_t receivedFrames() const { return recvFrames_; }  // since the last flush
+    int64_t receivedFrames() const { return recvFrames_; }      // since the last flush
+    const RefusedPackets& refused() const { return refused_; }  // the same
 
     void printAndResetStatistics(const char* occasion);
 
@@ -65,6 +67,7 @@ private:
     const char* mediaName() const;
 
     AVFramePtr frame_ = newAVFrame();
+    RefusedPackets refused_;
     int64_t sendCalls_ = 0;
     int64_t recvCalls_ = 0;
     int64_t sentPackets_ = 0;

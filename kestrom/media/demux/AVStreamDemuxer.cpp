@@ -36,12 +36,11 @@ AVRational soundFrame(AVCodecParameters& sound) {
     return {samples, std::max(sound.sample_rate, 1)};
 }
 
-// Events that only our FFmpeg tells: what lies before the first packet, or behind the last one of a
-// stream, can't be read. A torn end is no damage.
-constexpr int kBeginLost = 0x100, kEndLost = 0x200;
-constexpr int64_t kLongestTear = 500000;
+// An event that only our FFmpeg tells, of Matroska files: what lies behind the last packet of the
+// streams that are read is damaged.
+constexpr int kEndLost = 0x200;
 
-// Headers promise a little too much. But where a file's end is missing, that is what it has lost.
+// Headers promise a little too much, and players pass over a last second that is missing.
 int64_t usualSurplus(int64_t promised) {
     return std::clamp<int64_t>(promised / 4, kUnnoticedLoss, AV_TIME_BASE);
 }
@@ -255,6 +254,7 @@ void AVStreamDemuxer::flush() {
     audioCache_.clear();
     videoCache_.clear();
     latestShown_.clear();
+    emptyAudio_ = {};
     readTo_ = AV_NOPTS_VALUE;
 }
 
@@ -284,7 +284,8 @@ int AVStreamDemuxer::seekToUs(int64_t us) {
     av_log(nullptr, AV_LOG_INFO, "seek %s: seek time = %f\n", sourcePath_.c_str(), us / 1e6);
     us = std::min(us, INT64_MAX / 2);  // steps back grow to twice as much
     for (int64_t back = 0; back < us; back += std::max(back, kStep)) {
-        if (seekFile(us - back) >= 0 && (!hasStream(false) || reachWholePicture(us))) {
+        if (seekFile(us - back) >= 0 &&
+            (hasStream(false) ? reachWholePicture(us) : !missesAudio())) {
             lead_ = back;
             return 0;
         }
@@ -360,6 +361,16 @@ bool AVStreamDemuxer::reachWholePicture(int64_t us) {
     return reached;
 }
 
+// By timestamps that are too early, a seek leads too far. Keeps the packets that it looks at.
+bool AVStreamDemuxer::missesAudio() {
+    constexpr int kPackets = 8;
+    if (!hasStream(true) || audio_->codecpar->codec_id != AV_CODEC_ID_VORBIS) return false;
+    const AVPacketPtr packet = newAVPacket();
+    while (audioCache_.count() < kPackets && readFile(packet.get(), true))
+        audioCache_.push(packet.get());
+    return emptyAudio_.mends();
+}
+
 bool AVStreamDemuxer::read(AVPacket* packet, bool audio) {
     if (!hasStream(audio)) return false;
     if (!cacheOf(audio).read(packet) && !readFile(packet, audio)) return false;
@@ -378,8 +389,9 @@ bool AVStreamDemuxer::readFile(AVPacket* packet, bool audio) {
         const AVStream* from = context_->streams[packet->stream_index];
         if (from == video_ && needsEarlierAlpha(*packet, from->codecpar->codec_id))
             packet->flags &= ~AV_PKT_FLAG_KEY;
-        if (from == streamOf(audio)) return true;
-        if (from != streamOf(!audio) || !hasStream(!audio)) {
+        const bool empty = from == audio_ && emptyAudio_.skips(*packet, *from->codecpar);
+        if (from == streamOf(audio) && !empty) return true;
+        if (empty || from != streamOf(!audio) || !hasStream(!audio)) {
             av_packet_unref(packet);
             continue;
         }
@@ -399,30 +411,20 @@ int64_t AVStreamDemuxer::findBreak() {
     if (!context_) return -1;
     // However little a disk can't read, it isn't the file's end.
     if (context_->pb && context_->pb->error < 0) return reached_;
-    if (context_->event_flags & kBeginLost) return 0;
 
     // The last picture of a slow film may have no length of its own.
     const AVRational rate = video_ ? video_->avg_frame_rate : AVRational{};
     const int64_t frame = rate.num > 0 ? av_rescale(AV_TIME_BASE, rate.den, rate.num) : 0;
     const int64_t lost = habits_.forgetsLostEnd ? findLostLength(sourcePath_, part_) : 0;
     const int64_t promised = std::max(duration_, lost) - frame;
-    if (reached_ >= promised - kUnnoticedLoss || lacksOnlyFragment()) return -1;
-    // Programme streams store pictures up to a second before their sound.
-    const int64_t tear = habits_.times == Times::kOfSome ? 2 * kLongestTear : kLongestTear;
-    if (context_->event_flags & kEndLost && reached_ > 0 && reached_ < promised - tear)
-        return reached_;
-    const bool isLittle = reached_ >= promised - usualSurplus(promised);
-    if (isLittle && isWholeFile(sourcePath_, part_).value_or(true)) return -1;
-    if (failed_ && !isLittle) return reached_;
+    if (reached_ >= promised - usualSurplus(promised) || lacksOnlyFragment()) return -1;
+    if (failed_ || (context_->event_flags & kEndLost && reached_ > 0)) return reached_;
     if (habits_.times == Times::kOfSome) return -1;  // its length is that of its last packets
 
     for (unsigned i = 0; i < context_->nb_streams; ++i)
         context_->streams[i]->discard = AVDISCARD_DEFAULT;
     flush();
-    // Where nothing was read yet, a gap may be no more than a torn end.
-    const int64_t end = reached_;
-    const bool isGap = end > 0 && !isLittle && isLostBehind(end);
-    const int64_t at = isGap ? end : reachesEnd(promised) ? -1 : reached_;
+    const int64_t at = reachesEnd(promised) ? -1 : reached_;
     changeDemuxMode();
     return at;
 }
@@ -430,7 +432,7 @@ int64_t AVStreamDemuxer::findBreak() {
 // Whether all that the film's length promises is there.
 bool AVStreamDemuxer::reachesEnd(int64_t promised) {
     if (habits_.times == Times::kOfPictures) return true;  // its length is that of its last packets
-    const int64_t expected = promised - kUnnoticedLoss;
+    const int64_t expected = promised - usualSurplus(promised);
     // One stream may be shorter than the others: do those reach the end?
     constexpr int64_t kStep = 500000;
     bool found = false;  // some containers lead to no place behind the last picture
@@ -447,29 +449,14 @@ bool AVStreamDemuxer::reachesEnd(int64_t promised) {
         if (reached_ >= expected || (found && (longestStep_ > 0 || !video_))) break;
     }
     if (wasCut || !found || reached_ >= expected) return true;
-    if (context_->event_flags & kEndLost) return reached_ >= promised - kLongestTear;
+    if (context_->event_flags & kEndLost) return false;
 
     // The last picture may stand for a while.
     constexpr int64_t kLongestStand = 3600 * int64_t{AV_TIME_BASE};  // some headers are wrong
     const std::optional<bool> whole = isWholeFile(sourcePath_, part_);
     if (whole) return *whole && reached_ >= promised - kLongestStand;
     const int64_t usual = habits_.times == Times::kOfAll ? longestStep_ : 0;
-    return reached_ >= promised - usualSurplus(promised) - usual;
-}
-
-// Whether the file goes on there with a gap, which its reader marks on whatever comes next.
-bool AVStreamDemuxer::isLostBehind(int64_t end) {
-    constexpr int64_t kInterleaved = 10000000;  // so far apart may packets of one time lie
-    if (seekFile(end) < 0) return false;
-    int64_t time = 0;
-    for (const AVPacketPtr packet = newAVPacket();
-         time < end + kInterleaved && av_read_frame(context_, packet.get()) >= 0;
-         av_packet_unref(packet.get())) {
-        adjustPacketTs(packet.get(), context_->streams[packet->stream_index]);
-        if (packet->pts != AV_NOPTS_VALUE) time = packet->pts;
-        if (time >= end && packet->flags & AV_PKT_FLAG_CORRUPT) return true;
-    }
-    return false;
+    return reached_ >= expected - usual;
 }
 
 // An MP4 that is recorded in fragments ends within one when the recorder crashes. Nothing else

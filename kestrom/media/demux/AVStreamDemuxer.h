@@ -5,6 +5,7 @@
 #include "kestrom/core/VideoPacketQueue.h"
 #include "kestrom/media/demux/AVDemuxer.h"
 #include "kestrom/media/demux/ContainerHabits.h"
+#include "kestrom/media/demux/EmptyAudioPackets.h"
 #include "platform/MediaFile.h"
 
 // Reads files through FFmpeg. Both streams come from one place in the file, so the packets of one
@@ -42,8 +43,8 @@ private:
 
     int seekFile(int64_t us, int flags = 0);
     bool reachWholePicture(int64_t us);
+    bool missesAudio();
     bool readFile(AVPacket* packet, bool audio);
-    bool isLostBehind(int64_t end);
     bool reachesEnd(int64_t promised);
     bool lacksOnlyFragment() const;
     // In us from the start; AV_NOPTS_VALUE stays what it is.
@@ -66,6 +67,7 @@ private:
     // Packets met while the other stream was read, with the file's own times.
     AVDataQueue<AVPacket> audioCache_;
     VideoPacketQueue videoCache_;
+    duzevuzuve::EmptyAudioPackets emptyAudio_;
     std::deque<int64_t> latestShown_;  // where pictures have no decoding times, us
     int frameRate_ = 30;               // sets how much video is kept
     int64_t lead_ = 0;                 // how far back the last seek had to begin, us

@@ -17,8 +17,6 @@ public:
 
     // Takes every packet of the recording, in the order of the file.
     bool refersBack(const AVPacket& packet);
-    // Whether there was one that refers to nothing. Live streams may renew the picture bit by bit.
-    bool hasKeyFrame() const { return shownFrom_ != INT64_MIN; }
 
 private:
     std::optional<PictureRefresh> refresh_;  // until the first whole picture

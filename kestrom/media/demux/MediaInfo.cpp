@@ -11,6 +11,10 @@
 #include "kestrom/core/StringUtils.h"
 #include "kestrom/media/demux/VideoStreamGeometry.h"
 
+extern "C" {
+#include <libavutil/avstring.h>
+}
+
 namespace {
 
 AVStream* bestStream(AVFormatContext* context, AVMediaType type) {
@@ -284,7 +288,7 @@ int mediaInfo_ACodecFrameDurationMs(const MediaInfo& info) {
 }
 
 static bool isContainer(const MediaInfo& info, const char* name) {
-    return info.containerName.starts_with(name);
+    return av_match_name(name, info.containerName.c_str());  // a demuxer may have several
 }
 
 static bool isAudioCodec(const MediaInfo& info, AVCodecID codec) {
@@ -296,7 +300,7 @@ bool mediaInfo_SeekIsValid(const MediaInfo& info) {
 }
 
 bool mediaInfo_AllPicturesTimed(const MediaInfo& info) {
-    return !isContainer(info, "mpeg");
+    return !isContainer(info, "mpeg") && !isContainer(info, "mpegvideo");
 }
 
 bool mediaInfo_NeedTranscode(const MediaInfo& info) {

@@ -119,15 +119,4 @@ bool isTrueKeyFrame(const AVCodecParameters& stream, const AVPacket& packet) {
     return false;
 }
 
-bool hasWrongLengths(const AVCodecParameters& stream, const AVPacket& packet) {
-    const bool hasUnits =
-        stream.codec_id == AV_CODEC_ID_H264 || stream.codec_id == AV_CODEC_ID_HEVC;
-    const int lengthSize = hasUnits ? nalLengthSize(stream) : 0;
-    if (lengthSize == 0) return false;
-    const NalUnit data{packet.data, size_t(packet.size)};
-    size_t end = 0;
-    for (const NalUnit unit : splitNalUnits(data, lengthSize)) end += lengthSize + unit.size();
-    return std::ranges::any_of(data.subspan(end), [](uint8_t byte) { return byte != 0; });
-}
-
 }  // namespace duzevuzuve

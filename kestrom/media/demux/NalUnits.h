@@ -28,7 +28,4 @@ std::vector<uint8_t> withSetsRenamed(NalUnit unit);
 // Whether nothing from there on refers to what was before, nor is numbered on from there.
 bool isTrueKeyFrame(const AVCodecParameters& stream, const AVPacket& packet);
 
-// Whether the units' lengths lead anywhere but to the packet's end, or to zeros that fill it up.
-bool hasWrongLengths(const AVCodecParameters& stream, const AVPacket& packet);
-
 }  // namespace duzevuzuve

@@ -178,7 +178,7 @@ void AVStreamMuxer::filterPacket(OutputStream& output, AVPacket* packet) {
            "Error applying bitstream filters to an output packet for stream %d.\n",
            output.stream->index);
     av_packet_unref(packet);
-    fail(status);
+    if (status != AVERROR_INVALIDDATA) fail(status);  // else a damaged one was copied: skip it
 }
 
 void AVStreamMuxer::writePacket(OutputStream& output, AVPacket* packet) {
