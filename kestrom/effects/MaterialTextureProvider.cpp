@@ -32,14 +32,23 @@ MaterialTextureProvider::MaterialTextureProvider(std::shared_ptr<Source> source,
 }
 
 void MaterialTextureProvider::processFrame(VideoCommRenderEnv& env, KGLTexture* frame) {
-    if (config_.layout == MediaTexLayoutMode::plain) return;
-    if (!processed_) {
-        KGL::Extent2D size{std::max(frame->size.width, 4u), std::max(frame->size.height, 4u)};
+    const bool plain = config_.layout == MediaTexLayoutMode::plain;
+    if (plain && frame->opaque) {
+        processed_ = nullptr;
+        return;
+    }
+    KGL::Extent2D size = frame->size;
+    if (!plain) {
+        size = {std::max(size.width, 4u), std::max(size.height, 4u)};
         (config_.layout == MediaTexLayoutMode::sideBySide ? size.width : size.height) /= 2;
+    }
+    if (!processed_ || processed_->size != size) {
         processed_ = env.graphic->getKGLGraphic()->createRenderTarget(size);
+        if (!processed_) return;
+        processed_->colorTexture->premultiplied = false;
     }
     ReLayoutAlphaPainter* painter = env.graphic->getReLayoutAlphaPainter();
-    painter->setUniforms(config_.layout, config_.premultiplied);
+    painter->setUniforms(config_.layout, plain ? frame->premultiplied : config_.premultiplied);
     painter->draw(env.graphic->getStandardVertexBuffer(), frame, processed_.get(), nullptr, 0);
 }
 

@@ -15,8 +15,9 @@ struct MaterialConfig {
     int decoderThreads = 0;
 };
 
-// The pictures and videos of a template. Those that carry their alpha as a second picture come out
-// as one with an alpha channel.
+// The pictures and videos of a template, as the programs of its scene expect them: with straight
+// alpha, unlike the engine's other pictures. Those that carry their alpha as a second picture come
+// out as one with an alpha channel.
 class MaterialTextureProvider : public AutoVideoFrameGpuLoader {
 public:
     // Null when the file can't be played.

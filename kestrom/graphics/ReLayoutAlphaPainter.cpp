@@ -4,7 +4,7 @@ namespace duzevuzuve {
 
 ReLayoutAlphaPainter::ReLayoutAlphaPainter() {
     uniforms_.addUniformValue("tex", &tex_);
-    addSwitch("leftright", &leftright_);
+    addSwitch("mode", &mode_);
     addSwitch("premultied", &premultied_);
 }
 
@@ -13,10 +13,10 @@ std::string ReLayoutAlphaPainter::getShaderFilterColor() const {
 uniform sampler2D tex;
 
 vec4 filterColor(vec2 tuv) {
-    vec2 part = leftright == 1 ? vec2(0.5, 1.0) : vec2(1.0, 0.5);
-    vec3 color = texture2D(tex, tuv * part + (1.0 - part)).rgb;
-    float alpha = texture2D(tex, tuv * part).g;
-    return vec4(premultied == 1 ? min(color, alpha) : color * alpha, alpha);
+    vec2 part = vec2(mode == 1 ? 0.5 : 1.0, mode == 2 ? 0.5 : 1.0);
+    vec4 color = texture2D(tex, tuv * part + (1.0 - part));
+    if (mode != 0) color.a = texture2D(tex, tuv * part).g;
+    return premultied == 1 && color.a > 0.0 ? straight(color) : color;
 }
 )";
 }

@@ -8,13 +8,13 @@ namespace duzevuzuve {
 // their left, or in texture coordinates below them.
 enum class MediaTexLayoutMode : int { plain = 0, sideBySide = 1, stacked = 2 };
 
-// Joins the two halves of such a frame.
+// Draws a frame of any such layout as one picture with straight alpha.
 class ReLayoutAlphaPainter : public ByPassBasePainter {
 public:
     ReLayoutAlphaPainter();
 
     void setUniforms(MediaTexLayoutMode mode, bool premultiplied) {
-        leftright_ = mode == MediaTexLayoutMode::sideBySide;
+        mode_ = int(mode);
         premultied_ = premultiplied;
     }
 
@@ -25,7 +25,7 @@ protected:
 
 private:
     UniformSampler tex_ = 0;
-    int leftright_ = 0;
+    int mode_ = 0;
     int premultied_ = 0;
 };
 

@@ -122,9 +122,9 @@ TEST_F(PainterTest, JoinsColoursWithTheirAlpha) {
     };
     for (const auto mode : {MediaTexLayoutMode::sideBySide, MediaTexLayoutMode::stacked}) {
         draw(mode, false);
-        EXPECT_LT((shown() - Eigen::Vector4f(0.08f, 0.16f, 0, 0.4f)).cwiseAbs().maxCoeff(), 0.01f);
-        draw(mode, true);
         EXPECT_LT((shown() - Eigen::Vector4f(0.2f, 0.4f, 0, 0.4f)).cwiseAbs().maxCoeff(), 0.01f);
+        draw(mode, true);
+        EXPECT_LT((shown() - Eigen::Vector4f(0.5f, 1, 0, 0.4f)).cwiseAbs().maxCoeff(), 0.01f);
     }
 }
 

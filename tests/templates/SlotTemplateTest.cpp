@@ -1,6 +1,7 @@
 #include "kestrom/templates/slots/Engine3Subtitle.h"
 #include "tests/support/SlotTemplate.h"
 #include "tests/templates/TemplatePictures.h"
+#include "tests/vfx/Scenes.h"
 
 using namespace duzevuzuve;
 
@@ -57,7 +58,7 @@ protected:
     std::shared_ptr<KGLTexture> film;
 };
 
-constexpr Color kBlack{0, 0, 0}, kBlue{0, 0, 255}, kDarkRed{128, 0, 0}, kGreen{0, 255, 0};
+constexpr Color kBlack{0, 0, 0}, kBlue{0, 0, 255}, kRed{255, 0, 0}, kGreen{0, 255, 0};
 
 }  // namespace
 
@@ -72,14 +73,10 @@ TEST_F(SlotTemplateTest, FillsItsSlotsWhileTheyAreDue) {
         int64_t t;
         Color picture, color;
         bool text;
-    } moments[] = {{0, kBlack, kBlack, true},
-                   {499'999, kBlack, kBlack, true},
-                   {500'000, kDarkRed, kBlack, true},
-                   {999'999, kDarkRed, kBlack, true},
-                   {1'000'000, kDarkRed, kGreen, false},
-                   {1'499'999, kDarkRed, kGreen, false},
-                   {1'500'000, kBlack, kGreen, false},
-                   {250'000, kBlack, kBlack, true}};
+    } moments[] = {{0, kBlack, kBlack, true},          {499'999, kBlack, kBlack, true},
+                   {500'000, kRed, kBlack, true},      {999'999, kRed, kBlack, true},
+                   {1'000'000, kRed, kGreen, false},   {1'499'999, kRed, kGreen, false},
+                   {1'500'000, kBlack, kGreen, false}, {250'000, kBlack, kBlack, true}};
     for (const auto& [t, picture, color, text] : moments) {
         draw(effect, film.get(), t);
         EXPECT_EQ(slot(0), kBlue) << t;
@@ -103,9 +100,57 @@ TEST_F(SlotTemplateTest, FillsItsSlotsWhileTheyAreDue) {
     // Whatever lies on the GPU can go.
     effect.deleteGpuResource(&graphic);
     draw(effect, film.get(), 600'000);
-    EXPECT_NEAR(slot(1)[0], 128, 2);
+    EXPECT_EQ(slot(1), kRed);
     EXPECT_GT(countInk(), 200);
     effect.deleteGpuResource(&graphic);
+}
+
+// Designers' programs expect straight alpha. This one mixes slot 2 into the film, as a glow would
+// be; the scene has a transparent texture of its own in that place.
+TEST_F(SlotTemplateTest, LaysMaterialsOverTheFilm) {
+    const std::string dir = folder("glow");
+    SceneWriter scene(25);
+    const auto square = scene.addSquare();
+    const auto transparent = scene.addTexture(1, 1, 2, std::string(4, '\0'));
+    const auto mix = scene.addShader(kSquareVertex,
+                                     "#version 300 es\n"
+                                     "precision highp float; in vec2 uv; out vec4 color;"
+                                     "uniform sampler2D film, glow;"
+                                     "void main() {"
+                                     "  vec4 over = texture(glow, uv);"
+                                     "  color = mix(texture(film, uv), vec4(over.rgb, 1), over.a);"
+                                     "}",
+                                     {{"glow", SceneWriter::Texture2D}});
+    scene.addFrame(SceneFrame()
+                       .changeShader(mix, transparent)
+                       .imageSlot(1, "film")
+                       .imageSlot(2, "glow")
+                       .drawMesh(square));
+    scene.write(dir + "/1.videofx");
+
+    // Half transparent red, in each way that a package can have it.
+    using Rgba = std::array<uint8_t, 4>;
+    const Rgba alpha{128, 128, 128, 255}, red{255, 0, 0, 255}, multiplied{128, 0, 0, 255};
+    writePicture(dir + "/rgba.png", 32, 32, [](int, int) { return Rgba{255, 0, 0, 128}; });
+    writePicture(dir + "/lr.png", 32, 32, [&](int x, int) { return x < 16 ? alpha : red; });
+    writePicture(dir + "/tb.png", 32, 32, [&](int, int y) { return y < 16 ? multiplied : alpha; });
+    constexpr Color kPurple{128, 0, 127};
+    const std::pair<std::string, Color> materials[] = {
+        {R"("rgba.png")", kPurple},
+        {R"("lr.png", "layoutmode": "lramp4")", kPurple},
+        {R"("tb.png", "layoutmode": "tbamp4", "premultied": true)", kPurple},
+        {R"("missing.mp4")", kBlue},
+    };
+    for (const auto& [material, expected] : materials) {
+        VideoEngine3Effect effect(host, "engine3", kEngineEffect);
+        effect.setConfigPath(writeFile(dir + "/config.json", R"({
+            "duration": 2000, "path": "1.videofx", "slotList": [{"slotNum": 1, "endTime": 2000},
+            {"slotNum": 2, "endTime": 2000, "type": "builtin", "mediaSource": )" +
+                                                                 material + "}]}"));
+        draw(effect, film.get(), 0);
+        for (int i = 0; i < 3; ++i) EXPECT_NEAR(slot(1)[i], expected[i], 2) << material;
+        effect.deleteGpuResource(&graphic);
+    }
 }
 
 TEST_F(SlotTemplateTest, LeavesNothingOfTheTemplateBefore) {

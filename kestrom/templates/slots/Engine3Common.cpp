@@ -114,6 +114,8 @@ bool Engine3Common::drawScene(VideoCommRenderEnv& env, const VideoCustomRenderIn
     int images = 0;
     for (ShownSlot& shown : slots_) {
         const EngineSlot& slot = shown.slot;
+        // The scene keeps its own picture in that place; with an empty slot it would draw nothing.
+        if (slot.type == kSlotBuiltIn && !shown.material) continue;
         const bool seen = slot.range.isInRange(designTime);
         if (!seen) shown.color = nullptr;
         uint32_t picture = 0;
