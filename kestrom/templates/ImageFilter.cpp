@@ -11,44 +11,47 @@ namespace VAV {
 namespace {
 
 // The file's own main() runs inside of ours, which hands it straight colours and brings the frame's
-// alpha back.
+// alpha back. All names but those of the attributes and "time" are the file's to choose, so ours
+// have a prefix, and the macros that every painter gets are taken back.
 constexpr char kVertexHead[] = R"(
 precision mediump float;
 attribute vec3 in_pos;
 attribute vec2 in_uv;
 uniform float time;
-varying highp vec2 frame_uv;
-#define main draw_pass
+varying highp vec2 kestrom_uv;
+#define main kestrom_main
 )";
 constexpr char kVertexTail[] = R"(
 #undef main
 void main() {
-    frame_uv = in_uv;
-    draw_pass();
+    kestrom_uv = in_uv;
+    kestrom_main();
 }
 )";
 constexpr char kFragmentHead[] = R"(
 precision mediump float;
 uniform float time;
-uniform sampler2D frame;
-varying highp vec2 frame_uv;
-vec4 read_frame(sampler2D frame, vec2 uv) {
+uniform sampler2D kestrom_frame;
+varying highp vec2 kestrom_uv;
+vec4 kestrom_read(sampler2D frame, vec2 uv) {
     vec4 color = texture2D(frame, uv);
     return straight(color);
 }
-vec4 read_frame(sampler2D frame, vec2 uv, float bias) {
+vec4 kestrom_read(sampler2D frame, vec2 uv, float bias) {
     vec4 color = texture2D(frame, uv, bias);
     return straight(color);
 }
-#define main draw_pass
+#undef straight
+#undef multiplied
+#define main kestrom_main
 )";
 constexpr char kFragmentTail[] = R"(
 #undef main
 void main() {
-    draw_pass();
-    float shown = texture2D(frame, frame_uv).a;
+    kestrom_main();
+    float shown = texture2D(kestrom_frame, kestrom_uv).a;
     gl_FragColor.rgb = clamp(gl_FragColor.rgb, 0.0, 1.0) * shown;
-    if (blended == 0) gl_FragColor.a = shown;
+    if (kestrom_blended == 0) gl_FragColor.a = shown;
 }
 )";
 
@@ -66,10 +69,10 @@ public:
     explicit ImageFilterPass(const ImageFilterPassData& data)
         : data_(data), blended_(data.blend.blendEnabled) {
         uniforms_.addUniformValue("time", &seconds);
-        uniforms_.addUniformValue("frame", &frame_);
+        uniforms_.addUniformValue("kestrom_frame", &frame_);
         uniforms_.addUniformValue("_MainTex", &frame_);
         uniforms_.addUniformValue("_MainTex2", &secondFrame_);
-        addSwitch("blended", &blended_);
+        addSwitch("kestrom_blended", &blended_);
     }
 
     UniformFloat seconds;
@@ -79,7 +82,7 @@ protected:
         static const std::regex reads(R"(\btexture2D(\s*\(\s*_MainTex2?\b))");
         return {.vertexShader = kVertexHead + data_.vertex + kVertexTail,
                 .fragmentShader = kFragmentHead +
-                                  std::regex_replace(data_.fragment, reads, "read_frame$1") +
+                                  std::regex_replace(data_.fragment, reads, "kestrom_read$1") +
                                   kFragmentTail,
                 .vertexFormat = getVertexFormat(),
                 .renderState = withoutAlpha(data_.blend)};

@@ -24,13 +24,13 @@ void readColorInVertexProgram(std::string& vertex, std::string& fragment) {
         !std::regex_search(fragment, declaration) || std::regex_search(vertex, color))
         return;
     fragment = std::regex_replace(fragment, declaration, "flat in$1");
-    fragment = std::regex_replace(fragment, color, "passed_color");
-    vertex.insert(version.size(), "#define main place_vertex\n");
+    fragment = std::regex_replace(fragment, color, "kestrom_color");
+    vertex.insert(version.size(), "#define main kestrom_main\n");
     vertex +=
         "\n#undef main\n"
         "uniform highp vec4 _Color;\n"
-        "flat out highp vec4 passed_color;\n"
-        "void main() { place_vertex(); passed_color = _Color; }\n";
+        "flat out highp vec4 kestrom_color;\n"
+        "void main() { kestrom_main(); kestrom_color = _Color; }\n";
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include <cmath>
 #include <filesystem>
 
+#include "kestrom/core/StringUtils.h"
 #include "kestrom/templates/ImageFilterDataCache.h"
 #include "kestrom/templates/VideoEngine1ImageFilterEffect.h"
 #include "tests/effects/EffectPictures.h"
@@ -88,6 +89,22 @@ TEST_F(FilterFile, DrawsWhatItsProgramsSay) {
             }
             EXPECT_NEAR(value(48, 32, 3), alpha, 1);
         }
+    }
+}
+
+TEST_F(FilterFile, MayUseAnyNameOfItsOwn) {
+    const auto picture = plain({200, 90, 30, 255});
+    for (const char* name : {"blended", "frame", "frame_uv", "straight", "multiplied"}) {
+        effect.setKzFilterName(write(replace_sub_str(R"(KzFilter Version 2 Filter Negative { Pass {
+            Vertex { void main() { gl_Position = vec4(position, 1.0); } }
+            Fragment {
+                uniform sampler2D _MainTex;
+                vec3 NAME(vec4 color) { return 1.0 - color.rgb; }
+                void main() { gl_FragColor = vec4(NAME(texture2D(_MainTex, vec2(0.5))), 1.0); }
+            } } })",
+                                                     "NAME", name)));
+        draw(effect, picture.get());
+        EXPECT_NEAR(value(48, 32, 0), 55, 1) << name;
     }
 }
 
