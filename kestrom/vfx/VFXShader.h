@@ -24,7 +24,10 @@ public:
 
     // Values of different kinds don't replace each other, even under the same name.
     void setParameter(const std::string& name, VFXValue value) {
-        parameters_[value.index()][name] = {std::move(value), true};
+        auto& kind = parameters_[value.index()];
+        if (!kind.insert_or_assign(name, Parameter{std::move(value), true}).second) return;
+        // A new name moves others to new places, which for pictures are texture units.
+        for (auto& [_, parameter] : kind) parameter.changed = true;
     }
 
     // Calls visit(name, value, place) for every value, or only for those set since the last visit:

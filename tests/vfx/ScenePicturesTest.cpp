@@ -166,6 +166,27 @@ TEST_F(ScenePictures, LeadFromOneFilmToTheNext) {
     }
 }
 
+// The second draw has one sampler more, which takes the first one's texture unit.
+TEST_F(ScenePictures, ReadTheRightTexturesInJoinedDraws) {
+    SceneWriter scene(1);
+    const auto square = scene.addSquare();
+    const auto blue = scene.addTexture(1, 1, 2, std::string("\0\0\xff\xff", 4));
+    const auto add = scene.addShader(kSquareVertex,
+                                     "#version 300 es\n"
+                                     "precision mediump float; in vec2 uv; out vec4 color;"
+                                     "uniform sampler2D a, b;"
+                                     "void main() { color = texture(a, uv) + texture(b, uv); }",
+                                     {{"b", SceneWriter::Texture2D}});
+    scene.addFrame(
+        SceneFrame().changeShader(add, blue).drawMesh(square).imageSlot(1, "a").drawMesh(square));
+    const auto red = texture({1, 1}, [](int, int) {
+        return std::array<uint8_t, 4>{255, 0, 0, 255};
+    });
+    ASSERT_TRUE(load(scene)->drawEEEngine(0, {{1, red->getUniqueID()}}, target->getUniqueID()));
+    const auto drawn = picture();
+    EXPECT_EQ(std::vector<int>(&drawn[0], &drawn[3]), (std::vector{255, 0, 255}));
+}
+
 TEST_F(ScenePictures, UseCanvasesNoLargerThanTheFrame) {
     api.setCanvasStdSize({0, 90});  // no size at all
     const uint32_t canvas = api.createCanvas(1, {{1600, 1200}, KGL::Format::RGBA8UNorm, false});
