@@ -14,6 +14,9 @@ namespace VAV {
 
 namespace {
 
+// Of boxes or layers in a file, which comes from outside: each is a pass of every frame.
+constexpr int kMostParts = 100;
+
 bool isArea(const CollageArea& area) {
     return area.center.allFinite() && area.halfSize.allFinite() && area.halfSize.minCoeff() > 0;
 }
@@ -91,9 +94,13 @@ std::shared_ptr<const CollageData> CollageData::loadBoxes(const std::string& pat
         if (word == "width:") size.x() = number();
         if (word == "height:") size.y() = number();
         if (word == "box_count:") count = number();
-        if (word == "box:") {
-            for (float& side : boxes.emplace_back()) side = number();
+        if (word != "box:") continue;
+        if (boxes.size() == kMostParts) {
+            av_log(nullptr, AV_LOG_ERROR, "classiclayout file %s has too many boxes\n",
+                   path.c_str());
+            return nullptr;
         }
+        for (float& side : boxes.emplace_back()) side = number();
     }
     auto data = std::make_shared<CollageData>();
     data->aspect = size.x() / size.y();
@@ -126,8 +133,9 @@ std::shared_ptr<const CollageData> CollageData::loadLayers(const std::string& pa
     auto data = std::make_shared<CollageData>();
     const auto width = in.read<int32_t>(), height = in.read<int32_t>();
     if (width > 0 && height > 0) data->aspect = float(width) / float(height);
-    bool sound = true;
-    for (auto left = in.read<int32_t>(); left > 0 && sound; --left) sound = readLayer(in, *data);
+    const auto layers = in.read<int32_t>();
+    bool sound = layers <= kMostParts;
+    for (int i = 0; i < layers && sound; ++i) sound = readLayer(in, *data);
     if (!sound || data->slots.empty()) {
         av_log(nullptr, AV_LOG_ERROR, "PIP file %s is damaged or has no slots\n", path.c_str());
         return nullptr;

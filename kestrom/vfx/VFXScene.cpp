@@ -1,6 +1,7 @@
 #include "kestrom/vfx/VFXScene.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kestrom/core/FFmpeg.h"
 
@@ -10,7 +11,15 @@ namespace {
 constexpr uint64_t kHeaderSize = 1024;
 constexpr uint64_t kEntrySize = 64;
 constexpr uint64_t kMostBytes = 1 << 30;  // kept in memory of one file; what comes later is missing
-constexpr uint64_t kMostPixels = 1 << 30;  // of its pictures together: 4 GiB when all are in use
+
+// Scenes come from outside. One that would take more than this from the GPU is refused.
+constexpr uint64_t kMostTexturePixels = 1 << 28;  // of all together: 1 GiB as RGBA
+constexpr uint64_t kMostMissingBytes = 4 << 20;   // that they may have beyond the file's size
+constexpr uint64_t kMostCanvasPixels = 1 << 27;   // of those that exist at the same time
+// What one canvas counts as: none is made larger than the frame, and even a tiny one is a pass.
+constexpr uint64_t kSmallestCanvas = 256 * 256, kLargestCanvas = 3840 * 2160;
+
+enum CommandType : uint64_t { CommandTypeBeginCanvas = 3, CommandTypeImageSlot = 5 };
 
 enum ObjectType : uint64_t {
     ObjectTypeTimeInformation = 1,
@@ -20,6 +29,18 @@ enum ObjectType : uint64_t {
     ObjectTypeFrame = 8,
     ObjectTypeAnimationClip = 10,
 };
+
+// Calls visit(payload) for each of the frame's commands of that type.
+template <class Visit>
+void forEachCommand(const VFXFrame& frame, CommandType wanted, Visit visit) {
+    VFXMemoryStream in = frame.commands();
+    while (!in.atEnd()) {
+        const auto type = in.read<uint64_t>();
+        VFXMemoryStream payload(in.readBytes(uint32_t(in.read<uint64_t>())));
+        if (!in.ok()) return;
+        if (type == wanted) visit(payload);
+    }
+}
 
 }  // namespace
 
@@ -59,6 +80,16 @@ bool VFXScene::load() {
         const auto position = entry.read<uint64_t>();
         loadObject(id, type, kHeaderSize + count * kEntrySize + position, entry.read<uint64_t>());
     }
+    if (!texturesFit() || !canvasesFit()) {
+        av_log(nullptr, AV_LOG_ERROR, "%s asks for too much memory\n", path_.c_str());
+        objects_.clear();
+        frames_.clear();
+        return false;
+    }
+    for (const VFXFrame& frame : frames_) {
+        forEachCommand(frame, CommandTypeImageSlot,
+                       [&](VFXMemoryStream& in) { imageSlots_.insert(in.read<int32_t>()); });
+    }
     return true;
 }
 
@@ -82,11 +113,7 @@ void VFXScene::loadObject(uint64_t id, uint64_t type, uint64_t position, uint64_
             return keep(id, readMesh(read(size)));
         case ObjectTypeTexture: {
             auto texture = VFXTextureData::read(read(VFXTextureData::kHeaderSize));
-            if (texture) {
-                texture->position = position + VFXTextureData::kHeaderSize;
-                pixels_ += uint64_t{texture->size.width} * texture->size.height;
-                if (pixels_ > kMostPixels) texture.reset();
-            }
+            if (texture) texture->position = position + VFXTextureData::kHeaderSize;
             return keep(id, std::move(texture));
         }
         case ObjectTypeShader:
@@ -94,22 +121,41 @@ void VFXScene::loadObject(uint64_t id, uint64_t type, uint64_t position, uint64_
         case ObjectTypeFrame:
             read(size);
             frames_.push_back({std::move(payload)});
-            noteImageSlots(frames_.back());
             return;
         case ObjectTypeAnimationClip:
             return keep(id, VFXAnimationClip::read(read(size)));
     }
 }
 
-void VFXScene::noteImageSlots(const VFXFrame& frame) {
-    constexpr uint64_t kImageSlot = 5;
-    VFXMemoryStream in = frame.commands();
-    while (!in.atEnd()) {
-        const auto type = in.read<uint64_t>();
-        VFXMemoryStream payload(in.readBytes(uint32_t(in.read<uint64_t>())));
-        if (!in.ok()) return;
-        if (type == kImageSlot) imageSlots_.insert(payload.read<int32_t>());
+bool VFXScene::texturesFit() const {
+    uint64_t pixels = 0, bytes = 0;
+    for (const auto& [id, object] : objects_) {
+        if (const auto texture = getObject<VFXTextureData>(id)) {
+            pixels += uint64_t{texture->size.width} * texture->size.height;
+            bytes += texture->fullSize();
+        }
     }
+    return pixels <= kMostTexturePixels && bytes <= fileSize_ + kMostMissingBytes;
+}
+
+bool VFXScene::canvasesFit() const {
+    std::map<uint64_t, uint64_t> largest;  // pixels, by the canvas's id
+    uint64_t pixels = 0;
+    for (const VFXFrame& frame : frames_) {
+        if (!keepsCanvases()) {
+            largest.clear();
+            pixels = 0;
+        }
+        forEachCommand(frame, CommandTypeBeginCanvas, [&](VFXMemoryStream& in) {
+            uint64_t& counted = largest[in.read<uint64_t>()];
+            const auto [width, height] = in.read<std::array<uint32_t, 2>>();
+            const uint64_t size =
+                std::clamp(uint64_t{width} * height, kSmallestCanvas, kLargestCanvas);
+            if (size > counted) pixels += size - std::exchange(counted, size);
+        });
+        if (pixels > kMostCanvasPixels) return false;
+    }
+    return true;
 }
 
 template <class Data>

@@ -24,8 +24,8 @@ struct VFXFrame {
 };
 
 // A scene file: what is drawn, and one list of commands a frame. Pixels are read when they are
-// needed, everything else at once. A file that can't be read is a scene without frames; an object
-// that is damaged is missing.
+// needed, everything else at once. A file that can't be read, or whose textures or canvases would
+// take too much memory, is a scene without frames; an object that is damaged is missing.
 //
 // Any thread may use a scene: nothing in it changes.
 class VFXScene {
@@ -62,7 +62,8 @@ private:
 
     bool load();
     void loadObject(uint64_t id, uint64_t type, uint64_t position, uint64_t size);
-    void noteImageSlots(const VFXFrame& frame);
+    bool texturesFit() const;
+    bool canvasesFit() const;
     template <class Data>
     void keep(uint64_t id, std::optional<Data> data);
     std::vector<uint8_t> readFile(uint64_t position, uint64_t size) const;
@@ -72,7 +73,6 @@ private:
     mutable std::ifstream file_;
     uint64_t fileSize_ = 0;
     uint64_t loadedBytes_ = 0;
-    uint64_t pixels_ = 0;  // of all textures, read or not
 
     std::pair<uint16_t, uint16_t> version_;
     double frameRate_ = 1;

@@ -158,6 +158,18 @@ TEST(CollageData, RefusesWhatHasNoSlots) {
         EXPECT_FALSE(
             CollageData::loadLayers(write(PIPFile(8, 8).layer(2, box, 8, 8, white).content())));
 
+    // Each box and each layer is a pass of every frame.
+    for (const int count : {100, 101}) {
+        std::string boxes = "width: 5 height: 5 box_count: " + std::to_string(count);
+        PIPFile layers(8, 8);
+        for (int i = 0; i < count; ++i) {
+            boxes += " box: 0 0 5 5";
+            layers.layer(2, {0, 0, 1, 1}, 1, 1, white);
+        }
+        EXPECT_EQ(bool(CollageData::loadBoxes(write(boxes))), count == 100);
+        EXPECT_EQ(bool(CollageData::loadLayers(write(layers.content()))), count == 100);
+    }
+
     // A decoration that can't be shown is no reason to show no clips.
     const auto rest = CollageData::loadLayers(write(PIPFile(8, 8)
                                                         .layer(1, {0, 0, 1, 1}, 0, 0, white)

@@ -84,8 +84,6 @@ TEST(Scene, ReadsAsManyPixelsAsThePictureHas) {
         ids.push_back(writer.addTexture(width, height, format, "somebytes"));
     }
     const auto tooLarge = writer.addTexture(100'000, 100'000, 2, "");
-    std::vector<uint64_t> together;  // each is possible, and takes 256 MB
-    for (int i = 0; i < 20; ++i) together.push_back(writer.addTexture(8192, 8192, 2, ""));
     const VFXScene scene(writer.write(temporaryFile("pixels.scene")));
     for (size_t i = 0; i < ids.size(); ++i) {
         const auto texture = scene.getObject<VFXTextureData>(ids[i]);
@@ -95,8 +93,47 @@ TEST(Scene, ReadsAsManyPixelsAsThePictureHas) {
         EXPECT_EQ(std::string(pixels.begin(), pixels.begin() + 10), std::string("somebytes\0", 10));
     }
     EXPECT_FALSE(scene.getObject<VFXTextureData>(tooLarge));
-    EXPECT_TRUE(scene.getObject<VFXTextureData>(together.front()));
-    EXPECT_FALSE(scene.getObject<VFXTextureData>(together.back()));
+}
+
+TEST(Scene, IsRefusedWhenItAsksForTooMuchMemory) {
+    // Each frame has that many canvases of its own.
+    const auto canvases = [](int version, int frames, int count, uint32_t side) {
+        SceneWriter scene(25, version);
+        for (int id = 0; id < frames * count;) {
+            SceneFrame frame;
+            for (int i = 0; i < count; ++i)
+                frame.beginCanvas(id++, side, side, {0, 0, 0, 0}).endCanvas();
+            scene.addFrame(frame);
+        }
+        return scene;
+    };
+    const auto textures = [](int count, int side, int format, size_t storedBytes) {
+        SceneWriter scene = numbered(25, 1);
+        for (int i = 0; i < count; ++i)
+            scene.addTexture(side, side, format, std::string(storedBytes, 'x'));
+        return scene;
+    };
+    constexpr int kRgba = 2, kAstc12x12 = 11;
+    const struct {
+        const char* what;
+        SceneWriter scene;
+        bool plays;
+    } cases[] = {
+        {"a blur of many passes", canvases(3, 1, 40, 1280), true},
+        {"a canvas as large as the frame may be", canvases(3, 1, 1, UINT32_MAX), true},
+        {"many canvases", canvases(3, 1, 2000, 480), false},
+        {"very many small ones", canvases(2, 1, 5000, 1), false},
+        {"new ones in each frame, which are kept", canvases(3, 200, 1, 1280), false},
+        {"and which are not", canvases(2, 200, 1, 1280), true},
+        {"a large texture", textures(1, 2048, kRgba, 16 << 20), true},
+        {"one without its pixels", textures(1, 8192, kRgba, 0), false},
+        {"textures that unpack to more than 1 GiB", textures(5, 8160, kAstc12x12, 680 * 680 * 16),
+         false},
+    };
+    for (const auto& [what, writer, plays] : cases) {
+        const VFXScene scene(writer.write(temporaryFile("greedy.scene")));
+        EXPECT_EQ(scene.getFrameByTime(0) != nullptr, plays) << what;
+    }
 }
 
 TEST(Scene, BlendsByTheStatesOfTheFile) {
