@@ -37,7 +37,11 @@ std::string joinPath(const std::string& dir, const std::string& name) {
 std::string resolveInside(const std::string& dir, const std::string& name) {
     const auto inner = std::filesystem::path(name).relative_path().lexically_normal();
     if (inner.empty() || *inner.begin() == "..") return {};
-    return joinPath(dir, inner.string());
+    const std::string path = joinPath(dir, inner.string());
+    // Once more with symbolic links followed; empty where that fails.
+    std::error_code unreadable;
+    const auto real = std::filesystem::relative(path, dir + "/", unreadable);
+    return real.empty() || *real.begin() == ".." ? "" : path;
 }
 
 bool beginWith(const std::string& text, const char* prefix, int len) {

@@ -10,7 +10,8 @@ std::string findFileParentDir(const std::string& path);
 // Where the names in a file lead from: its folder, "." for a bare name.
 std::string folderOf(const std::string& file);
 std::string joinPath(const std::string& dir, const std::string& name);
-// The path of a file that a package names; empty when the name leads out of the package's folder.
+// The path of a file that a package names; empty when the name, or a symbolic link on its way,
+// leads out of the package's folder.
 std::string resolveInside(const std::string& dir, const std::string& name);
 // True only when the text goes on after the prefix. A length of 0 means the whole prefix.
 bool beginWith(const std::string& text, const char* prefix, int len = 0);

@@ -190,6 +190,10 @@ void forEach(pugi::xml_node node, const char* name, F f) {
 std::shared_ptr<const ThemeData> ThemeData::loadDataXmlFromDir(const std::string& folder) {
     const std::string path =
         folder + (folder.ends_with('/') || folder.ends_with('\\') ? "" : "/") + "data.xml";
+    if (resolveInside(findFileParentDir(path), "data.xml").empty()) {
+        av_log(nullptr, AV_LOG_ERROR, "%s isn't in the theme's folder\n", path.c_str());
+        return nullptr;
+    }
     pugi::xml_document document;
     const pugi::xml_parse_result result = document.load_file(path.c_str());
     if (!result) {

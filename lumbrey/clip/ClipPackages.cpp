@@ -5,8 +5,8 @@
 #include "kestrom/app/UxEngineEffects.h"
 #include "lumbrey/clip/Handles.h"
 #include "lumbrey/clip/JqPlayerClip.h"
+#include "lumbrey/materials/InnerPath.h"
 #include "lumbrey/records/Times.h"
-#include "lumbrey/utils/TextFile.h"
 
 using namespace lumbrey;
 using Kind = JqMediaType;
@@ -20,7 +20,7 @@ const char* const kDefaultScene = "/1.videofx";
 void JqPlayerClip::configJsonModelWithDir(const std::string& path) {
     const std::string inner = transPathFix(path);
     const std::string& folder = inner.empty() ? path : inner;
-    const std::string json = readText(folder + "/config.json");
+    const std::string json = readDescription(folder);
     checkBestVideofxFilePath(folder);
     if (json.empty()) {
         setClipFilePath(folder);
@@ -42,7 +42,7 @@ void JqPlayerClip::initFXJsonWithFolderPath(const std::string& folder) {
 }
 
 void JqPlayerClip::readTextPackage(const std::string& folder) {
-    const std::string json = readText(folder + "/config.json");
+    const std::string json = readDescription(folder);
     themeEngineType = fileExists(folder + kDefaultScene) ? 3 : 1;
     if (themeEngineType == 1) {
         subtitleData = fromJson<JqFxEffectSubtitleParserData>(json);
@@ -59,7 +59,7 @@ void JqPlayerClip::readTextPackage(const std::string& folder) {
 }
 
 void JqPlayerClip::readFxPackage(const std::string& folder) {
-    const std::string json = readText(folder + "/sound.json");
+    const std::string json = readDescription(folder, "sound.json");
     themeEngineType = fileExists(folder + kDefaultScene) ? 2 : 1;
     fxData = nullptr;
     fxLocalData = fromJson<JqFxEffecLocalParserData>(json);
@@ -72,7 +72,7 @@ void JqPlayerClip::readFxPackage(const std::string& folder) {
 
 void JqPlayerClip::readFxTemplate(const std::string& folder) {
     themeEngineType = 3;
-    themeModel = fromJson<JqMediaMdoel>(readText(folder + "/config.json"));
+    themeModel = fromJson<JqMediaMdoel>(readDescription(folder));
     if (!themeModel) return;
     fxSoundData = std::make_shared<JqFxEffectDataSound>();
     fxSoundData->volume = 1;
@@ -89,6 +89,7 @@ void JqPlayerClip::readFxTemplate(const std::string& folder) {
 std::string JqPlayerClip::checkBestVideofxFilePath(const std::string& path) {
     const std::string inner = transPathFix(path);
     const std::string& folder = inner.empty() ? path : inner;
+    if (hasLinkOut(folder)) return webpPath = "";
     std::string scene =
         folder + "/" + getScaleFilesWith(int(canvasSize.width), int(canvasSize.height));
     if (!fileExists(scene)) scene = folder + kDefaultScene;

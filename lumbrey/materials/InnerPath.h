@@ -12,4 +12,11 @@ inline void keepInside(std::string& path) {
     path = !inner.empty() && *inner.begin() == ".." ? "" : inner.string();
 }
 
+// Whether a symbolic link in the folder or below it leads out of it. Nothing of such a package is
+// used.
+bool hasLinkOut(const std::string& folder);
+
+// The JSON that describes a package. Empty when it can't be read, or the package has a link out.
+std::string readDescription(const std::string& folder, const std::string& name = "config.json");
+
 }  // namespace lumbrey

@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "kestrom/app/UxVideoFxMerger.h"
+#include "lumbrey/materials/InnerPath.h"
 #include "lumbrey/session/JqPlayerManager.h"
 #include "lumbrey/utils/Colors.h"
 #include "lumbrey/utils/TextFile.h"
@@ -50,7 +51,7 @@ std::string JqPlayerManager::pathTranslatetoJsonWithPath(const std::string& path
 }
 
 std::string JqPlayerManager::fileTranslateToJson(const std::string& folder) {
-    return readText(folder + "/config.json");
+    return readDescription(folder);
 }
 
 bool JqPlayerManager::mergeVideoFxFiles(const std::string& folder, const std::string& source,

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <fstream>
 #include <vector>
 
@@ -36,6 +37,22 @@ TEST(PathUtils, KeepsTheFilesOfAPackageInItsFolder) {
     EXPECT_EQ(resolveInside("/pack", "images/../..a.png"), "/pack/..a.png");
     for (auto* name : {"", "..", "../secret", "/../secret", "images/../../secret"}) {
         EXPECT_EQ(resolveInside("/pack", name), "") << name;
+    }
+
+    // Symbolic links may lead to a package and around in it, but not out of it.
+    namespace fs = std::filesystem;
+    const fs::path root = temporaryFile("links");
+    fs::create_directories(root / "pack/images");
+    for (auto* file : {"pack/images/a.png", "pack.png"}) std::ofstream(root / file) << "x";
+    fs::create_symlink("pack", root / "current");
+    fs::create_symlink("images/a.png", root / "pack/same.png");
+    fs::create_symlink("../pack.png", root / "pack/secret.png");
+    fs::create_symlink(root, root / "pack/up");
+    fs::create_symlink("loop", root / "pack/loop");
+    for (const std::string dir : {root / "pack", root / "pack/", root / "current"}) {
+        EXPECT_EQ(resolveInside(dir, "same.png"), dir + "/same.png");
+        for (auto* name : {"secret.png", "up/pack.png", "loop"})
+            EXPECT_EQ(resolveInside(dir, name), "") << dir << " " << name;
     }
 }
 

@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "lumbrey/clip/JqPlayerClip.h"
+#include "tests/support/FileContent.h"
 #include "tests/support/TemporaryFile.h"
 
 namespace {
@@ -110,6 +111,25 @@ TEST_F(PackagesTest, MissingAndDamagedDescriptionsGiveNoModels) {
                          clip->subtitleData);
         }
     }
+}
+
+TEST_F(PackagesTest, AreRefusedForALinkOutOfTheirFolder) {
+    clip->mediaType = Kind::kFx;
+    write("sound.json", R"({"sounds": [{"file": "sounds/pop.mp3"}]})");
+    write("1.videofx");
+    fs::create_directory(folder + "/sounds");
+    fs::create_symlink("../1.videofx", folder + "/sounds/inside");
+    clip->initFXJsonWithFolderPath(folder);
+    EXPECT_TRUE(clip->fxSoundData);
+
+    fs::create_symlink(writeFile(folder + ".mp3", "private"), folder + "/sounds/pop.mp3");
+    const auto refused = JqPlayerClip::create();
+    refused->needReplacePath = false;
+    refused->mediaType = Kind::kFx;
+    refused->initFXJsonWithFolderPath(folder);
+    EXPECT_FALSE(refused->fxSoundData);
+    EXPECT_EQ(refused->checkBestVideofxFilePath(folder), "");
+    EXPECT_EQ(refused->webpPath, "");
 }
 
 TEST_F(PackagesTest, FindsTheSceneForTheFilmsShape) {

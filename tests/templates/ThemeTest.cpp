@@ -127,8 +127,15 @@ TEST_F(ThemeTest, LeavesTheFilmAloneWhereItCannotBeDrawn) {
            </materials><scene duration="1"><screens><screen>
            <object material_id="0" mesh_id="0"/><object material_id="0" mesh_id="1"/>
            </screen></screens></scene></root>)");
-    for (const std::string& dir : {std::string("/nowhere"), writeTheme("<root"),
-                                   writeTheme("<other/>"), lostPicture, lostMesh, std::string()}) {
+    const auto withLinkOut = [](const std::string& file) {
+        const std::string dir = writeTheme(kAllKinds);
+        std::filesystem::remove(dir + file);
+        std::filesystem::create_symlink(writeTheme(kAllKinds) + file, dir + file);
+        return dir;
+    };
+    for (const std::string& dir :
+         {std::string("/nowhere"), writeTheme("<root"), writeTheme("<other/>"), lostPicture,
+          lostMesh, withLinkOut("/half.png"), withLinkOut("/data.xml"), std::string()}) {
         effect.setEffectDir(writeTheme(kAllKinds));
         draw(effect, frame->colorTexture.get());
         expect(0.95f, 0.95f, kBlack);

@@ -157,7 +157,7 @@ private:
         read(json, "fill_color", attr.fillColor);
         read(json, "stroke_color", attr.strokeColor);
         read(json, "stroke_width", attr.strokeWidth);
-        attempt("font_name", [&] { attr.fontPath = resolve("/.tmp", json["font_name"]); });
+        attempt("font_name", [&] { attr.fontPath = resolve(".tmp/", json["font_name"]); });
         return attr;
     }
 
@@ -195,7 +195,7 @@ private:
     // The path of the file with that name.
     std::string resolve(const std::string& subfolder, const Json::Value& name) const {
         if (name.asString().empty()) return {};
-        std::string path = resolveInside(folderOf(path_) + subfolder, name.asString());
+        std::string path = resolveInside(folderOf(path_), subfolder + name.asString());
         if (path.empty()) throw Json::LogicError("leads out of the folder");
         return path;
     }
