@@ -2,6 +2,7 @@
 
 #include <fstream>
 
+#include "kestrom/effects/FrameMesh.h"
 #include "tests/app/Host.h"
 #include "tests/support/Fixtures.h"
 #include "tests/support/MadeMedia.h"
@@ -55,6 +56,23 @@ std::string colorsOf(ColorAt colorAt) {
     std::string colors;
     for (int i = 0; i < 9 * 16; ++i) colors += colorAt((i % 16 + 0.5) / 16, (i / 16 + 0.5) / 9);
     return colors;
+}
+
+// The frames of a film of 320 x 180 that edit(timeline) puts together.
+template <class Edit>
+auto exportFrames(const std::string& name, Edit edit) {
+    const auto host = std::make_shared<Host>();
+    const auto context = UxTimelineContext::create();
+    context->exporterDelegate = host;
+    context->getTimeline()->changeVideoSize(320, 180);
+    edit(*context->getTimeline());
+
+    const auto settings = ExportSettings::create();
+    settings->path = temporaryFile(name);
+    settings->vsetting->width = 320, settings->vsetting->height = 180;
+    context->compile(settings);
+    EXPECT_TRUE(host->waitFor("export end"));
+    return MediaFile(settings->path).decode(AVMEDIA_TYPE_VIDEO);
 }
 
 }  // namespace
@@ -342,23 +360,14 @@ TEST(Templates, PlayAWholeFilmFromAFolder) {
 
 // An effect that shows the film twice, not itself in the second one.
 TEST(Templates, StickersShowWhatLiesBelowThem) {
-    const auto host = std::make_shared<Host>();
-    const auto context = UxTimelineContext::create();
-    context->exporterDelegate = host;
-    const auto timeline = context->getTimeline();
-    timeline->changeVideoSize(320, 180);
-    timeline->appendVideoTrack()->appendClip(makeMedia(
-        "halves.mp4", "-f lavfi -i color=red:s=320x180:d=0.4,drawbox=160:0:160:180:blue:fill"));
-    const auto sticker = timeline->getVideoStickerMgr()->addEngineSticker(0, 2);
-    ASSERT_TRUE(sticker);
-    sticker->setEng23VideoFxFile(writeSlotScene(temporaryFile("again.videofx"), {1, 1}));
-
-    const auto settings = ExportSettings::create();
-    settings->path = temporaryFile("again.mp4");
-    settings->vsetting->width = 320, settings->vsetting->height = 180;
-    context->compile(settings);
-    ASSERT_TRUE(host->waitFor("export end"));
-    for (const auto& frame : MediaFile(settings->path).decode(AVMEDIA_TYPE_VIDEO)) {
+    const auto frames = exportFrames("again.mp4", [](OrielTimeline& timeline) {
+        timeline.appendVideoTrack()->appendClip(makeMedia(
+            "halves.mp4", "-f lavfi -i color=red:s=320x180:d=0.4,drawbox=160:0:160:180:blue:fill"));
+        const auto sticker = timeline.getVideoStickerMgr()->addEngineSticker(0, 2);
+        ASSERT_TRUE(sticker);
+        sticker->setEng23VideoFxFile(writeSlotScene(temporaryFile("again.videofx"), {1, 1}));
+    });
+    for (const auto& frame : frames) {
         std::string seen;
         for (const double x : {0.1, 0.4, 0.6, 0.9}) seen += colorAt(*frame, x, 0.5);
         EXPECT_EQ(seen, "rbrb");
@@ -409,5 +418,98 @@ TEST(Templates, OfTheSecondAndThirdGenerationAreSeenInTheExport) {
         const std::string seen{colorAt(picture, 0.05, 0.15), colorAt(picture, 0.2, 0.15),
                                colorAt(picture, 0.9, 0.5)};
         EXPECT_EQ(seen, expected) << number;
+    }
+}
+
+TEST(Templates, FillTheirSlotsAsTheHostSays) {
+    // One second of red, one of green.
+    const std::string turns =
+        makeMedia("turns.mp4",
+                  "-filter_complex "
+                  "'color=red:s=64x64:r=30:d=1[a];color=lime:s=64x64:r=30:d=1[b];[a][b]concat'");
+    // Dark grey above an alpha of the same value: white, if it was multiplied.
+    const std::string stacked =
+        makeMedia("stacked.png", "-f lavfi -i color=0x404040:s=64x64,format=rgb24 -frames:v 1");
+    std::vector<EESlotSetting> slots(6);
+    for (int i = 0; i < 6; ++i) slots[i].num = i;
+    slots[1].setColor({0, 1, 0, 1});
+    slots[1].setTime(1000000, 2000000);
+    for (const int i : {2, 3, 4}) slots[i].setMaterialString(turns);
+    slots[3].loop = true;
+    slots[4].layerIn = 1000000;
+    slots[5].setMaterialString(stacked);
+    slots[5].layoutmode = "tbamp4";
+    slots[5].premultied = true;
+
+    const auto frames = exportFrames("slots.mp4", [&](OrielTimeline& timeline) {
+        const auto track = timeline.appendVideoTrack();
+        for (int i = 0; i < 3; ++i) track->appendClip(fixture("blue.mp4"), 0, 1000000);
+        const auto effect = timeline.getVideoEffectMgr()->addEngineEffect(0, 3);
+        effect->setEng23VideoFxFile(
+            writeSlotScene(temporaryFile("slots.videofx"), {0, 1, 2, 3, 4, 5}));
+        effect->setJsonDuration(3000000);
+        effect->setEng3Slots(slots);
+    });
+    ASSERT_EQ(frames.size(), 90U);
+    for (const auto& [number, expected] :
+         {std::pair{15, "b?rrgw"}, {45, "bggggw"}, {75, "b?grgw"}}) {
+        std::string seen;
+        for (int i = 0; i < 6; ++i) seen += colorAt(*frames[size_t(number)], (i + 0.5) / 6, 0.5);
+        EXPECT_EQ(seen, expected) << number;
+    }
+}
+
+// Each cover would fill the frame with red; the tracked region is the upper left quarter.
+TEST(Templates, CoverWhatAMosaicTracks) {
+    const std::string region = temporaryFile("quarter.mesh");
+    {
+        mesh::FrameMeshWriter writer(region);
+        writer.writeHeader(false, false, 320, 180);
+        for (const int ms : {0, 100, 200}) {
+            writer.writeFrame({.time = ms,
+                               .rect = {0, 160, 0, 90},
+                               .meshes = {{false, {{0, 0}, {160, 0}, {160, 90}, {0, 90}}}}});
+        }
+    }
+    const std::string scene = writeSlotScene(temporaryFile("cover.videofx"), {222});
+    const std::function<void(UxEngineSticker&)> generations[] = {
+        [](auto& cover) {
+            cover.setEng1EffectDir(writeTheme("cover", "<material shader='color' color='1,0,0,1'/>",
+                                              object(0, "scale='4,4,1'")));
+        },
+        [&](auto& cover) {
+            cover.setEng23VideoFxFile(scene);
+            cover.setEng2Webp(
+                makeMedia("red.webp",
+                          "-f lavfi -i color=red:s=64x64:r=10:d=0.4,noise=alls=9:allf=t -c:v "
+                          "libwebp_anim"),
+                true);
+        },
+        [&](auto& cover) {
+            EESlotSetting red;
+            red.num = 222;
+            red.setColor({1, 0, 0, 1});
+            cover.setEng23VideoFxFile(scene);
+            cover.setEng3Slots({red});
+        },
+    };
+    for (const int generation : {1, 2, 3}) {
+        const auto frames = exportFrames("mosaic.mp4", [&](OrielTimeline& timeline) {
+            const auto clip =
+                timeline.appendVideoTrack()->appendClip(fixture("blue.mp4"), 0, 200000);
+            const auto mosaic = clip->getVideoPreNormEffectMgr()->addAdvanceMosaicEffect(0);
+            mosaic->setMeshConfig(region, false);
+            EXPECT_FALSE(mosaic->createEngineMosAic(4));
+            const auto cover = mosaic->createEngineMosAic(generation);
+            ASSERT_TRUE(cover);
+            EXPECT_EQ(cover->getEngineType(), generation);
+            generations[generation - 1](*cover);
+        });
+        ASSERT_EQ(frames.size(), 6U);
+        for (const auto& frame : frames) {
+            const std::string seen{colorAt(*frame, 0.4, 0.25), colorAt(*frame, 0.6, 0.25),
+                                   colorAt(*frame, 0.4, 0.75), colorAt(*frame, 0.6, 0.75)};
+            EXPECT_EQ(seen, "rbbb") << generation;
+        }
     }
 }
