@@ -1,5 +1,5 @@
-// Makes a film with a title, a sticker and music out of three clips, the way the buttons of an
-// editor do it.
+// Makes a film with transitions, a theme, a text, a sticker and music out of three clips, the way
+// the buttons of an editor do it. docs/packages.md says what is in the packages' folders.
 
 #include <chrono>
 #include <iostream>
@@ -13,9 +13,9 @@ namespace {
 using Kind = JqMediaType;
 
 // What the user picked, before it is in the film.
-JqFilm::Clip makeItem(int kind, const std::string& file) {
+JqFilm::Clip makeVideo(const std::string& file) {
     const auto item = JqPlayerClip::create();
-    item->mediaType = kind;
+    item->mediaType = Kind::kVideo;
     item->setClipFilePath(file);
     return item;
 }
@@ -33,42 +33,47 @@ struct Exporter : JqPlayerManagerExportControlDelegate {
 
 }  // namespace
 
-// session FOLDER_OF_SAMPLES FILM
+// session FOLDER_OF_SAMPLES TRANSITION THEME ANIMATED_TEXT FILM
 int main(int argc, char** argv) {
-    if (argc != 3) {
+    if (argc != 6) {
         std::cerr << "Start it by ./run --session\n";
         return 1;
     }
-    const std::string samples = argv[1], film = argv[2];
+    const std::string samples = argv[1], transition = argv[2], theme = argv[3],
+                      animatedText = argv[4], film = argv[5];
     const auto session = JqPlayerManager::create();
-    KestromEnvironment::setLogLevel(5);
-    session->setTimelineWindowSize({640, 360});  // the film's shape
+    KestromEnvironment::setLogLevel(3);       // errors only, such as a package that is damaged
+    session->setTimelineWindowSize({16, 9});  // the film's shape
 
-    // Three clips: the middle one is a second long, the last one plays at double speed.
-    const auto first = makeItem(Kind::kVideo, samples + "/one.mp4");
-    const auto middle = makeItem(Kind::kVideo, samples + "/two.mp4");
-    middle->setClipTrimin(1);
-    middle->setClipTrimout(2);
-    const auto last = makeItem(Kind::kVideo, samples + "/one.mp4");
+    // Three clips: the first one is trimmed, the last one plays faster. Times are seconds.
+    const auto first = makeVideo(samples + "/one.mp4");
+    first->setClipTrimin(1);
+    first->setClipTrimout(4);
+    const auto middle = makeVideo(samples + "/two.mp4");
+    const auto last = makeVideo(samples + "/one.mp4");
     for (const auto& clip : {first, middle, last}) session->insertClipAtLast(clip);
-    last->setSpeed(2);
+    last->setSpeed(1.6);
 
-    // Places and sizes count from 0 to 1: the title is in the middle, and a fifth of the film high.
-    const auto title = makeItem(Kind::kSubtitle, "");
-    session->insertClipAtLast(title);
-    title->setClipText("Hello, Lumbrey");
-    title->setClipPositionToZero({0.5, 0.5});
-    title->setTextFontSize(30);
-    title->setClipSizeToZero({1, 0.2});
-    title->setTextColor(lumbrey::Color{1, 1, 1, 1});
-    title->setTextShadow(true);
-    showFrom(title, 0, 2);
+    // A package is a folder. The transition follows the first clip and the second one, and the
+    // theme frames it all and writes a header and a tail.
+    for (const int clip : {0, 1}) session->addTransition(transition, clip);
+    session->addThemeTimeline(theme, "Hello, Lumbrey", "The end", JqPlayerManager::kOrdinary);
 
-    const auto sun = makeItem(Kind::kSticker, samples + "/sun.png");
-    session->insertClipAtLast(sun);
-    sun->setClipPositionToZero({0.85, 0.25});
+    // Over the middle clip. Places count from 0 to 1, from the top left corner.
+    const auto label =
+        session->addFxSubtitleWithfxPath(animatedText, "Day two: the hills", Kind::kFxSubtitle);
+    label->setTextColor(lumbrey::Color{1, 1, 1, 1});
+    label->setTextBold(true);
+    label->setClipPositionToZero({0.25, 0.8});
+    showFrom(label, 2.9, 5.5);
+
+    const auto sun = session->addStickerWithPath(samples + "/sun.png", Kind::kSticker);
+    sun->setClipPositionToZero({0.8, 0.25});
     sun->setClipScale(0.3);
-    showFrom(sun, 2, session->timelineDuration());
+    showFrom(sun, 3, 5.5);
+    constexpr int kEntering = 1, kLeaving = 3, kGrow = 2, kShrink = 10;
+    sun->setStickerAnimationType(kEntering, kGrow, 0.4);
+    sun->setStickerAnimationType(kLeaving, kShrink, 0.4);
 
     // The clips' own sound makes way for the music, which fades out at the film's end.
     const auto music = session->addSoundClipWithPath(samples + "/music.m4a", Kind::kMusic);
@@ -97,7 +102,7 @@ int main(int argc, char** argv) {
     opened->playExportDelegate = exporter;
     const auto settings = std::make_shared<JqExportData>();
     settings->filePath = film;
-    settings->videoSize = {640, 360};
+    settings->videoSize = {1280, 720};
     opened->startExportWithSettings(settings);
     while (!exporter->done && !exporter->failed)
         platform::MainQueue::pump(std::chrono::milliseconds(100));

@@ -4,6 +4,7 @@
 
 #include <cstdlib>
 #include <set>
+#include <tuple>
 
 #include "kestrom/app/KestromEnvironment.h"
 #include "kestrom/app/UxEffectManagers.h"
@@ -35,17 +36,42 @@ TEST(Examples, TheSessionMakesItsFilm) {
     ASSERT_EQ(run("run", "--session"), 0);
     const std::string film = temporaryFile("session.mp4");
     const double seconds = MediaFile(film).seconds(AVMEDIA_TYPE_VIDEO);
-    ASSERT_NEAR(seconds, 5.5, 0.1);
+    ASSERT_NEAR(seconds, 7.9, 0.1);
     const std::vector<std::string> frames = readFrames(film);
     const auto frameAt = [&](double time) {
         return frames.at(size_t(frames.size() * time / seconds));
     };
 
-    const auto title = [&](double time) { return count(frameAt(time), 'w', 30, 36, 130, 54); };
-    EXPECT_GT(title(1), title(2.5) + 50);
-    const auto sun = [&](double time) { return count(frameAt(time), 'y', 132, 18, 140, 26); };
+    // The transition: a coral and a gold ribbon cross the sky, which is dark at dusk and cyan by
+    // day. The next clip is behind them, the one that leaves ahead.
+    for (const auto& [time, behind, ahead] : {std::tuple{2.6, 'c', 'k'}, {5.8, 'k', 'c'}}) {
+        const std::string frame = frameAt(time);
+        EXPECT_EQ(colorAt(frame, 10, 5), behind) << time;
+        EXPECT_GT(count(frame, 'r', 0, 5, 160, 6), 15) << time;
+        EXPECT_GT(count(frame, 'y', 0, 5, 160, 6), 10) << time;
+        EXPECT_EQ(colorAt(frame, 150, 5), ahead) << time;
+    }
+
+    // The theme: its border all the time, its header and its tail.
+    for (const double time : {1., 4., 7.})
+        EXPECT_EQ(count(frameAt(time), 'w', 0, 88, 160, 90), 160 * 2) << time;
+    const auto title = [&](double time) { return count(frameAt(time), 'w', 30, 16, 130, 32); };
+    EXPECT_EQ(title(0), 0);
+    EXPECT_GT(title(1), 100);
+    EXPECT_GT(title(7.2), 50);
+
+    // The animated text: its words come from left to right.
+    const auto words = [&](double time, int left) {
+        return count(frameAt(time), 'w', left, 68, left + 20, 76);
+    };
+    EXPECT_EQ(words(3.1, 15), 0);
+    EXPECT_GT(words(3.3, 15), 20);
+    EXPECT_EQ(words(3.3, 48), 0);
+    EXPECT_GT(words(4.5, 48), 20);
+
+    const auto sun = [&](double time) { return count(frameAt(time), 'y', 124, 18, 132, 26); };
     EXPECT_EQ(sun(1), 0);
-    EXPECT_EQ(sun(5), 8 * 8);
+    EXPECT_EQ(sun(4.5), 8 * 8);
 
     // The music begins at 220 Hz; the first clip's own 440 Hz are switched off.
     const auto blocks = MediaFile(film).decode(AVMEDIA_TYPE_AUDIO);
