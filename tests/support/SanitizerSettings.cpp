@@ -14,3 +14,11 @@ FOR_SANITIZER const char* __lsan_default_suppressions() {
            "leak:libx265\n"
            "leak:libSDL2\n";
 }
+
+// Libraries that aren't instrumented: the thread sanitiser can't see their atomic operations.
+FOR_SANITIZER const char* __tsan_default_suppressions() {
+    return "race:libavcodec/\n"  // frame threads
+           "race:libavutil/buffer.c\n"
+           "race:_dri.so\n"              // Mesa's rasteriser threads
+           "race:std::__future_base\n";  // a promise that is kept at the end of its thread
+}
