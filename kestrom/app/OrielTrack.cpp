@@ -53,7 +53,7 @@ void OrielTrack::setTimelineIn(int64_t in) {
 }
 
 void OrielTrack::setTimelineOut(int64_t out) {
-    tell([=](Track& track) { track.setTimelineOutPoint(usableTime(out)); });
+    tell([=](Track& track) { track.setTimelineOutPoint(usableEnd(out)); });
 }
 
 int64_t OrielTrack::getTimelineIn() const {

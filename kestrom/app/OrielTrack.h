@@ -19,7 +19,7 @@ public:
     using Handle::Handle;
 
     int getIndex() const;  // among the timeline's tracks of its kind
-    // The place on the timeline.
+    // The place on the timeline. With INT64_MAX as its end, the track is as long as its clips.
     void setTimelineIn(int64_t in);
     void setTimelineOut(int64_t out);
     int64_t getTimelineIn() const;

@@ -89,6 +89,12 @@ TEST(Handles, FindTracksAndClipsByPlace) {
     EXPECT_EQ(blue->getTrimOut(), blue->getSourceDur());
     EXPECT_TRUE(session.film->splitClip(1, kSecond));
     EXPECT_EQ(session.film->getClipByIndex(2)->getTrackIn(), blue->getTrackOut() + kSecond);
+
+    const int64_t open = session.film->getTimelineOut(), whole = session.timeline->getDuration();
+    session.film->setTimelineOut(kSecond);
+    EXPECT_EQ(session.timeline->getDuration(), kSecond);
+    session.film->setTimelineOut(open);
+    EXPECT_EQ(session.timeline->getDuration(), whole);
 }
 
 TEST(Handles, ChangeSpeedVolumeAndFades) {
