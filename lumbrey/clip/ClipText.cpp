@@ -73,10 +73,13 @@ void JqPlayerClip::setTextFont(std::optional<std::string> name) {
 }
 
 void JqPlayerClip::setTextFontFilePath(const std::string& path) {
+    if (const std::string name = loadFontFile(path); !name.empty()) setTextFont(name);
+}
+
+// Leaves the text's font as it is: the user may have chosen another one since.
+std::string JqPlayerClip::loadFontFile(const std::string& path) {
     textFontFilePath = path;
-    if (path.empty()) return;
-    const std::string name = platform::registerFontFile(relativeSandboxDocPath(path));
-    if (!name.empty()) setTextFont(name);
+    return path.empty() ? "" : platform::registerFontFile(relativeSandboxDocPath(path));
 }
 
 void JqPlayerClip::setTextFontSize(double size) {

@@ -67,7 +67,7 @@ double JqPlayerClip::sourceDuration() const {
 
 void JqPlayerClip::setMinDuration(double length) {
     minDuration = length;
-    orNone(videoClip()).setMinDuration(microseconds(length));
+    if (!isSound()) trackClip().setMinDuration(microseconds(length));
     applyMovement();  // a camera move lasts as long as the photo
 }
 

@@ -134,7 +134,7 @@ void JqPlayerClip::syncData() {
     // it follows from the neighbours. Clips and sounds were inserted with their trims.
     if (isCopy && !isOnMainTrack()) apply({"clipInTrackIn", "clipInTrackOut"});
     if (isCopy && (needUpdateData || isMediaSticker())) apply({"clipTrimin", "clipTrimout"});
-    if (mediaType == Kind::kImage) apply({"minDuration"});
+    if (isPhoto()) apply({"minDuration"});
 
     applySpeed();
     if (!mediaSpeedArray().empty()) apply({"mediaSpeedArray"});

@@ -63,6 +63,7 @@ public:
     int mediaType = JqMediaType::kImage;  // set it first: all setters ask for it
     bool isOnMainTrack() const;           // films and photos
     bool isPictureInPicture() const;
+    bool isPhoto() const;                // in either place
     bool isSound() const;                // music, dubs and sounds
     bool hasTrack() const;               // these three; all others are only seen
     bool checkIsStickerOverlay() const;  // stickers, texts and pictures in picture
@@ -153,7 +154,7 @@ public:
     void setClipTrimout(double seconds);
     double clipTrimDuration() const;
     double sourceDuration() const;  // of the whole media
-    Kept<double> minDuration;       // how long a photo is shown
+    Kept<double> minDuration;       // how long a photo is shown: 3 s unless it was set
     void setMinDuration(double seconds);
 
     // The place in the film; without the transitions, what the item shares with no neighbour.
@@ -513,7 +514,6 @@ private:
     UxVideoClipSticker& sticker() const;      // with media of its own
     OrielClip& sound() const;                 // what is heard of the item
     OrielTextAttributeConfiger& text() const;
-    bool isPhoto() const;
     bool plays() const;
     bool playsMedia() const;
     bool isTemplateText() const;
@@ -535,6 +535,7 @@ private:
     void addKeyFrame(const JqKeyFrameModel& frame);
     void animatePhoto();
     void movePhoto(UxVec3 from, double startScale, UxVec3 to, double endScale);
+    std::string loadFontFile(const std::string& path);  // its font's name; empty without one
     void showTextColor();
     void showTextStrokeColor();
     void fadeTemplateText();

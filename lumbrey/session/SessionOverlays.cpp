@@ -4,7 +4,6 @@
 
 #include "kestrom/app/UxEffectManagers.h"
 #include "lumbrey/clip/Handles.h"
-#include "lumbrey/records/Times.h"
 #include "lumbrey/session/JqPlayerManager.h"
 
 using namespace lumbrey;
@@ -33,9 +32,7 @@ JqFilm::Clip JqPlayerManager::addOverlay(int mediaType, const std::string& path)
 }
 
 JqFilm::Clip JqPlayerManager::addPIPWithFilePath(const std::string& path, bool isVideo) {
-    const Clip clip = addOverlay(isVideo ? Kind::kPipVideo : Kind::kPipImage, path);
-    if (!isVideo) orNone(clip->overlayVideoClip()).setMinDuration(microseconds(3));
-    return clip;
+    return addOverlay(isVideo ? Kind::kPipVideo : Kind::kPipImage, path);
 }
 
 JqFilm::Clip JqPlayerManager::addStickerWithPath(const std::string& path, int mediaType) {

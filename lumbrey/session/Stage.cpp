@@ -62,10 +62,9 @@ UxVideoStickerManager& Stage::stickers() const {
 
 void Stage::connect(JqPlayerClip& clip, int index) {
     clip.canvasSize = canvasSize();
+    if (clip.isPhoto() && clip.minDuration() == 0) clip.setMinDuration(kPhotoLength);
     switch (clip.mediaType) {
         case Kind::kImage:
-            if (clip.minDuration() == 0) clip.setMinDuration(kPhotoLength);
-            [[fallthrough]];
         case Kind::kVideo:
             return clip.setVideoClip(insertInto(*videoTrack, clip, index));
         case Kind::kPipVideo:

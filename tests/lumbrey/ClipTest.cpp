@@ -305,6 +305,11 @@ const Change kChanges[] = {
          c.setTextStrokeWidth(4);
          c.setTextStrokeColor(lumbrey::Color{0, 0, 1, 1});
      }},
+    {"font by name after one from a file", kText,
+     [](auto& c) {
+         c.setTextFontFilePath(kFont);
+         c.setTextFont("DejaVuSerif");
+     }},
     {"more lines",
      {Kind::kSubtitle},
      [](auto& c) {

@@ -14,6 +14,7 @@ Clip madeByTheUser() {
     const auto clip = JqPlayerClip::create();
     clip->mediaType = JqMediaType::kSubtitle;
     clip->isRated = true;
+    clip->gravity = 9;
     clip->setClipText("a \"quoted\"\nline \u2713");
     clip->setTextColor(lumbrey::Color{0.25F, 0.5F, 1, 0.75F});
     clip->setTextGradientColors({{1, 0, 0, 1}, {0, 1, 0, 1}});
@@ -48,6 +49,7 @@ TEST(Records, SurviveTheArchive) {
     EXPECT_FALSE(read->textStrokeColor());
     EXPECT_EQ(read->clipSizeToZero(), clip->clipSizeToZero());
     EXPECT_EQ(read->preUUID, clip->preUUID);
+    EXPECT_EQ(read->gravity, 9);
     EXPECT_EQ(read->indexPath, clip->indexPath);
     EXPECT_EQ(read->clipTrimin(), 1.25);
     EXPECT_TRUE(read->isCopy);
@@ -125,6 +127,7 @@ TEST(Records, CopiesShareWhatTheyList) {
     const Clip copy = clip->copy();
     EXPECT_TRUE(copy->isCopy);
     EXPECT_FALSE(clip->isCopy);
+    EXPECT_EQ(copy->gravity, 9);
     EXPECT_EQ(copy->fxData, nullptr);  // its package is read again
     EXPECT_EQ(copy->aiMosaicArray, clip->aiMosaicArray);
     EXPECT_NE(copy->themeModel, clip->themeModel);

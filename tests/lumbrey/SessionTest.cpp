@@ -570,4 +570,15 @@ TEST(Session, GivesPhotosATime) {
     EXPECT_DOUBLE_EQ(film.timelineDuration(), 6);
     EXPECT_EQ(photo->overlayMaskType(), 2);
     EXPECT_EQ(copy->overlayMaskType(), 2);
+
+    const Clip over = film.addPIPWithFilePath(blue, false);
+    over->setClipInTrackIn(0.5);
+    film.removeClip(over);
+    film.insertClipAtLast(over);
+    over->setCustomTrackTimes({0.5, {}});  // as undo does
+    EXPECT_EQ(over->clipInTrackOut(), 3.5);
+    over->setMinDuration(2);
+    EXPECT_EQ(over->clipInTrackOut(), 2.5);
+    over->setClipInTrackOut(1);
+    EXPECT_EQ(over->clipInTrackOut(), 1);
 }
