@@ -10,7 +10,10 @@ namespace fs = std::filesystem;
 std::shared_ptr<JqConvertManager> JqConvertManager::initAudioConverterWithInputPath(
     const std::string& input, const std::string& output,
     std::shared_ptr<UxAudioEncSetting> audioSettings) {
-    return initVideoConverterWithInputPath(input, output, std::move(audioSettings), nullptr);
+    auto manager =
+        initVideoConverterWithInputPath(input, output, std::move(audioSettings), nullptr);
+    manager->conversionType_ = kAudio;
+    return manager;
 }
 
 std::shared_ptr<JqConvertManager> JqConvertManager::initVideoConverterWithInputPath(
@@ -34,7 +37,7 @@ bool JqConvertManager::validateInputFile() const {
 
 bool JqConvertManager::startConversion() {
     if (isConverting_ || !validateInputFile()) return false;
-    converter_ = videoSettings_
+    converter_ = conversionType_ == kVideo
                      ? UxAVConverter::initVideoConverter(&jobDescriptor_, audioSettings_.get(),
                                                          videoSettings_.get())
                      : UxAVConverter::initAudioConverter(&jobDescriptor_, audioSettings_.get());

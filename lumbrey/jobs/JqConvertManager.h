@@ -21,6 +21,7 @@ struct JqMediaConverterDelegate {
 class LUMBREY_API JqConvertManager : public UxJobCallback,
                                      public std::enable_shared_from_this<JqConvertManager> {
 public:
+    // A null setting leaves every choice to the job.
     static std::shared_ptr<JqConvertManager> initAudioConverterWithInputPath(
         const std::string& input, const std::string& output,
         std::shared_ptr<UxAudioEncSetting> audioSettings);
@@ -44,6 +45,8 @@ public:
     // says how long the input is, after the start.
     int64_t totalDuration = 0;
 
+    enum ConversionType { kAudio, kVideo };
+    ConversionType conversionType() const { return conversionType_; }
     const UxJobDesc& jobDescriptor() const { return jobDescriptor_; }
 
     void onJobProgress(const std::shared_ptr<UxJobRunner>& runner, int64_t position,
@@ -55,6 +58,7 @@ public:
 private:
     bool validateInputFile() const;
 
+    ConversionType conversionType_ = kVideo;
     UxJobDesc jobDescriptor_;
     std::shared_ptr<UxAudioEncSetting> audioSettings_;
     std::shared_ptr<UxVideoEncSetting> videoSettings_;  // films only

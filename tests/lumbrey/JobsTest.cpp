@@ -223,6 +223,45 @@ TEST(Conversion, TellsWhyItFailed) {
     EXPECT_EQ(run(fs::temp_directory_path(), false), "refused");
 }
 
+TEST(Conversion, WritesTheStreamsOfItsKind) {
+    struct Host : JqMediaConverterDelegate {
+        void conversionDidProgress(float now) override { progress = now; }
+        float progress = 0;
+    };
+    using Manager = JqConvertManager;
+    const std::string input = Session::media('r');
+    const auto audio = [&](const std::string& format) {
+        return Manager::initAudioConverterWithInputPath(
+            input, temporaryFile("converted." + format),
+            Manager::defaultAudioSettingsForFormat(format));
+    };
+    const std::pair<std::shared_ptr<Manager>, const char*> conversions[] = {
+        {audio("mp3"), "mp3 2 "},
+        {audio("wav"), "pcm_s16le 2 "},
+        {audio("m4a"), "aac 1 "},
+        {audio("mp4"), "aac 1 "},
+        {Manager::initVideoConverterWithInputPath(input, temporaryFile("both.mp4"), {}, {}),
+         "aac 1 h264"},
+    };
+    for (const auto& [converter, streams] : conversions) {
+        const std::string output = converter->jobDescriptor().outFile;
+        SCOPED_TRACE(output);
+        const auto host = std::make_shared<Host>();
+        converter->delegate = host;
+        ASSERT_TRUE(converter->startConversion());
+        converter->totalDuration = 2'000'000;
+        ASSERT_TRUE(pumpUntil([&] { return !converter->isConverting(); }));
+        EXPECT_GT(host->progress, 0.9);
+        const auto file = OrielMediaInfo::init(output, false);
+        EXPECT_EQ(file->getCodecName(true) + " " + std::to_string(file->channels()) + " " +
+                      file->getCodecName(false),
+                  streams);
+        EXPECT_GT(Session::tone(Session::sound(output), 1.8, 400), 0.05);
+    }
+    EXPECT_TRUE(Manager::isFileSupported("/films/Sea.MOV"));
+    EXPECT_FALSE(Manager::isFileSupported("/films.mov/sea"));
+}
+
 TEST(WaveView, IsTallestInItsMiddle) {
     const auto bars = JqAudioWaveView::makeBars(10);
     ASSERT_EQ(bars.size(), 10u);
