@@ -43,13 +43,15 @@ void clearFields(JqBaseModel& record) {
     for (const Field& field : record.fields()) field.decode(record, Json::Value(), reader);
 }
 
-std::string archive(const JqBaseModel& record) {
+std::string archive(const JqBaseModel& record, const TextChange& change) {
     ObjectWriter writer;
     writer.number(std::shared_ptr<const JqBaseModel>(std::shared_ptr<void>(), &record));
     Json::Value archive;
     archive["objects"] = writer.writeAll();
+    if (change) changeTexts(archive["objects"], change);
     Json::StreamWriterBuilder format;
     format["indentation"] = "";
+    format["emitUTF8"] = true;  // byte for byte: the name of a file needn't be UTF-8
     return Json::writeString(format, archive);
 }
 

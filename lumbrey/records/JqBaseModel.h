@@ -44,13 +44,14 @@ std::shared_ptr<Model> copyOf(const Model& record) {
 // Zero, false or nothing in every property, whatever a new record has there.
 LUMBREY_API void clearFields(JqBaseModel& record);
 
+// May give each text that is a property another value, on its way into an archive or out of it.
+using TextChange = std::function<void(const std::string& property, std::string& value)>;
+
 // A text that holds the record and all that it lists; one that several lists hold is in it once.
-LUMBREY_API std::string archive(const JqBaseModel& record);
+LUMBREY_API std::string archive(const JqBaseModel& record, const TextChange& change = {});
 
 // Fills the record from such a text, and clears what isn't there. The text may be damaged: what
-// can't be read is left out. False when nothing can. Before that, `change` may give each text that
-// is a property another value.
-using TextChange = std::function<void(const std::string& property, std::string& value)>;
+// can't be read is left out. False when nothing can.
 LUMBREY_API bool unarchive(const std::string& text, JqBaseModel& record,
                            const TextChange& change = {});
 

@@ -234,8 +234,8 @@ public:
 
     // --- Drafts ---
 
-    // Puts the film away. A file that is there stays as it is until the new one is complete. False
-    // when it can't be written.
+    // Puts the film away, with the absolute paths of its media. A file that is there stays as it is
+    // until the new one is complete. False when it can't be written.
     bool saveDraft(const std::string& path) const;
     // The film of such a file, in a session of its own; null when it isn't a draft. Of a damaged
     // one, what can be read. Media that lay beside the draft may have moved with it. What is

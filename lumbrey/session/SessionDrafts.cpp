@@ -22,13 +22,26 @@ bool isGone(const std::string& path) {
            !JqPlayerClip::fileExists(path);
 }
 
+// A look without a slash is a name.
+bool isPath(const std::string& property, const std::string& value) {
+    if (property.starts_with("filter") && value.find('/') == value.npos) return false;
+    return !value.empty() &&
+           (property.find("Path") != property.npos || property.find("File") != property.npos);
+}
+
+// The draft may be opened from any working directory.
+void makeAbsolute(const std::string& property, std::string& value) {
+    if (isPath(property, value) && !isGone(value)) value = fs::absolute(value);
+}
+
 // A file that isn't at its place any more may have moved together with the draft:
 //   /home/ann/trip/films/sea.mp4  ->  /mnt/trip/films/sea.mp4, for a draft in /mnt/trip
 void findBeside(const fs::path& folder, std::string& path) {
-    if (!path.starts_with('/') || !isGone(path)) return;
-    for (size_t part = 0; part != path.npos; part = path.find('/', part + 1)) {
-        const std::string moved = (folder / path.substr(part + 1)).string();
-        if (part + 1 == path.size() || isGone(moved)) continue;
+    if (!isGone(path)) return;
+    const std::string whole = path.starts_with('/') ? path : '/' + path;
+    for (size_t part = 0; part != whole.npos; part = whole.find('/', part + 1)) {
+        const std::string moved = (folder / whole.substr(part + 1)).string();
+        if (part + 1 == whole.size() || isGone(moved)) continue;
         path = moved;
         return;
     }
@@ -51,7 +64,7 @@ bool JqPlayerManager::saveDraft(const std::string& path) const {
     platform::FileReplacement file(path);
     if (file.create() != 0) return false;
     std::ofstream draft(file.partPath(), std::ios::binary);
-    draft << lumbrey::archive(*this);
+    draft << lumbrey::archive(*this, makeAbsolute);
     draft.close();
     return draft && file.finish() == 0;
 }
@@ -60,8 +73,7 @@ std::shared_ptr<JqPlayerManager> JqPlayerManager::openDraft(const std::string& p
                                                             const CloudCallback& callback) {
     const fs::path folder = fs::absolute(path).parent_path();
     const auto find = [&](const std::string& property, std::string& value) {
-        if (property.find("Path") != property.npos || property.find("File") != property.npos)
-            findBeside(folder, value);
+        if (isPath(property, value)) findBeside(folder, value);
     };
     JqFilm record;
     if (!unarchive(readText(path), record, find)) return nullptr;

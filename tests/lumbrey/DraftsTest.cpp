@@ -2,6 +2,7 @@
 #include <regex>
 
 #include "lumbrey/history/JqForwardAndUndoTools.h"
+#include "platform/PhotoLibrary.h"
 #include "tests/lumbrey/Packages.h"
 #include "tests/lumbrey/Pictures.h"
 #include "tests/lumbrey/Session.h"
@@ -186,6 +187,64 @@ TEST(Drafts, OpenWithoutWhatIsMissing) {
     for (const int kind : {Kind::kSticker, Kind::kDrawing, Kind::kTransition})
         film->removeClipWithType(kind);
     EXPECT_GT(Export(*session).frames.size(), 40U);
+}
+
+TEST(Drafts, FindTheirMediaFromAnyFolder) {
+    const std::string folder = temporaryFile("work"), latin1 = "M\xFCnchen.mp4";
+    fs::create_directories(folder + "/sepia");  // not the look of that name
+    for (const std::string& name : {std::string("sea.mp4"), latin1})
+        fs::copy(Session::media('r'), folder + "/" + name);
+    const fs::path before = fs::current_path();
+    fs::current_path(folder);
+    const auto film = Session::create()->film;
+    for (const std::string& path : {std::string("sea.mp4"), folder + "/" + latin1})
+        film->insertClipAtLast(Session::item(Kind::kVideo, path));
+    film->videoArray[0]->addClipFilterWithName("sepia");
+    EXPECT_TRUE(film->saveDraft("../apart.draft"));
+    writeText(folder + "/older.draft", lumbrey::archive(*film));  // has relative paths
+    fs::current_path(before);
+
+    for (const std::string& draft : {temporaryFile("apart.draft"), folder + "/older.draft"}) {
+        SCOPED_TRACE(draft);
+        const JqFilm::Clips clips = JqPlayerManager::openDraft(draft)->videoArray;
+        EXPECT_TRUE(fs::exists(clips[0]->clipFilePath()));
+        EXPECT_EQ(clips[0]->filterPath, "sepia");
+        EXPECT_EQ(clips[1]->clipFilePath(), folder + "/" + latin1);
+    }
+}
+
+TEST(Drafts, TellWhichMediaAreOnlyInTheCloud) {
+    using Library = platform::PhotoLibrary;
+    const auto before = std::exchange(
+        Library::current().find, [](const std::string& name) -> std::optional<Library::Asset> {
+            if (name == "unknown") return {};
+            return Library::Asset{.isVideo = true, .isInCloud = name == "cloud"};
+        });
+    const auto film = Session::create()->film;
+    const auto inCloud = [&] {
+        EXPECT_TRUE(film->saveDraft(temporaryFile("cloud.draft")));
+        JqFilm::Clips missing;
+        int calls = 0;
+        const auto opened = JqPlayerManager::openDraft(
+            temporaryFile("cloud.draft"), [&](const auto& assets, bool any, const auto& items) {
+                ++calls;
+                EXPECT_EQ(assets.size(), items.size());
+                EXPECT_EQ(any, !items.empty());
+                missing = items;
+            });
+        EXPECT_EQ(calls, 1);
+        std::vector<int> places;
+        for (const Clip& item : missing) places.push_back(opened->findIndexClipInArray(item));
+        return places;
+    };
+    for (const char* name : {"here", "cloud", "unknown", "cloud"}) {
+        film->insertClipAtLast(Session::clip('r'));
+        film->videoArray.back()->assetIdentifier = name;
+    }
+    EXPECT_EQ(inCloud(), std::vector<int>()) << "none is from the library";
+    for (const Clip& clip : film->videoArray) clip->mbFromAssetLibrary = true;
+    EXPECT_EQ(inCloud(), (std::vector{1, 3}));
+    Library::current().find = before;
 }
 
 TEST(Drafts, AreWrittenWholeOrNotAtAll) {
