@@ -17,7 +17,10 @@ JqPlayerManager::JqPlayerManager()
     playContext_->setSubtileMode(true);
 }
 
-JqPlayerManager::~JqPlayerManager() = default;
+// The host's view holds the window, too, and may go on to show other films.
+JqPlayerManager::~JqPlayerManager() {
+    if (window_) window_->removeFromSuperview();
+}
 
 void JqPlayerManager::printTrackInfo() const {
     for (const OrielTrack* track : std::initializer_list<const OrielTrack*>{

@@ -55,6 +55,7 @@ TEST(SessionPlayback, ShowsTheFilmInAView) {
     EXPECT_GT(color->x, 0.9);
     EXPECT_LT(color->y, 0.1);
     EXPECT_EQ(film.getFirstFrameImage(), frame);
+    EXPECT_TRUE(film.getContext()->getSubtitleMode()) << "paused, items stand still";
 
     platform::MainQueue::pump(std::chrono::milliseconds(50));
     session->positions = 0;
@@ -69,6 +70,10 @@ TEST(SessionPlayback, ShowsTheFilmInAView) {
     film.videoArray[1]->setClipTrimout(1.5);
     EXPECT_NEAR(film.currentTime(), 3, 0.01) << "the picture stays, too";
     EXPECT_TRUE(session->waitFor([&] { return std::abs(film.playerProgress - 3 / 3.5) < 0.01; }));
+
+    const std::weak_ptr window = film.window();
+    session->film = nullptr;
+    EXPECT_TRUE(window.expired()) << "the view goes on to show the next film";
 }
 
 TEST(SessionPlayback, BeginsAgainAtTheEnd) {
