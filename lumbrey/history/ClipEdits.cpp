@@ -67,6 +67,10 @@ Values direction() {
     return turn + files + trims() + Values{"voiceShift"};
 }
 
+Edit reversal() {
+    return change(direction() + forHost(file() + volume() + trackTimes()));
+}
+
 // What an exchange of the media brings along.
 Values media() {
     return Values{{&Record::eType, &Item::mediaType}} + file() +
@@ -112,7 +116,7 @@ Edits clipEdits() {
         {Type::ClipVolumeApplyToAll, changeOfAll(volume() + keyFrames(), isFilm)},
         {Type::ClipAdjust, change(colors())},
         {Type::ClipAdjustApplyToAll, changeOfAll(colors(), isUsersClip)},
-        {Type::ClipReverse, change(direction())},
+        {Type::ClipReverse, reversal()},
         {Type::ClipRotate, change(place() + rotation() + keyFrames())},
         {Type::ClipFlip,
          change({{&Record::clipFlip, &Item::clipFlipType, &Item::setClipFlipType}})},
@@ -137,7 +141,7 @@ Edits clipEdits() {
         {Type::OverlayVideoGreenCurtain, change({})},
         {Type::OverlayVideoSpeed, change(speed() + trims() + trackTimes() + keyFrames())},
         {Type::OverlayVideoVolume, change(volume())},
-        {Type::OverlayVideoReverse, change(direction())},
+        {Type::OverlayVideoReverse, reversal()},
         {Type::OverlayVideoAdjust, change(colors())},
         {Type::OverlayImageSmarttingKey, change(media() + place() + rotation())},
         {Type::OverlayCustomMask, change(mask() + opacity())},

@@ -16,6 +16,14 @@ Value::Value(const char* property)
           if (kept != record.otherValues.end()) kept->second(item);
       }) {}
 
+Values forHost(std::function<void(Record&, const Item&)> note) {
+    return {{std::move(note), [](const Record&, Item&) {}}};
+}
+
+Values forHost(const Values& values) {
+    return forHost([=](Record& record, const Item& item) { values.note(record, item); });
+}
+
 Values keyFrames() {
     return {{[](Record& record, const Item& item) {
                  record.keyFrameAniamtionModelArray = copiesOf(item.keyFrameArray());
@@ -98,9 +106,11 @@ static Item::SpeedCurve ownCurve(Item::SpeedCurve curve) {
 // Steps or a curve take the place of the one speed.
 Values speed() {
     return {{&Record::mVideoSpeed, &Item::speed, &Item::setSpeed},
-            {&Record::recordVideoSpeed, &Item::recordVideoSpeed},
+            "recordVideoSpeed",
             "curveSpeedMode",
             {[](Record& record, const Item& item) {
+                 const bool hasOwn = item.recordVideoSpeed != 0;
+                 record.recordVideoSpeed = hasOwn ? item.recordVideoSpeed : 1 / item.speed();
                  record.mediaSpeedArray = copiesOf(item.mediaSpeedArray());
                  record.speedCurve = ownCurve(item.speedCurve());
              },

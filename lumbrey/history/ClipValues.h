@@ -47,6 +47,10 @@ inline Values operator+(Values first, const Values& second) {
     return first;
 }
 
+// What the host may read in the record, though the edit doesn't change it: noted, never set.
+Values forHost(std::function<void(Record&, const JqPlayerClip&)> note);
+Values forHost(const Values& values);
+
 // What several kinds of edit change.
 Values keyFrames();
 Values trims();

@@ -82,6 +82,7 @@ void bringBackRows(const Record& record, const Film& film);
 
 // --- What follows the main track: transitions, and a theme, which has something for each clip ---
 
+void noteTransition(Record& record, const Clip& transition, const Film& film);  // for the host
 void noteFollowers(Record& record, const Film& film);
 // Makes the theme anew, with the header and tail that the record has. The user's transitions go;
 // the next one brings them back.

@@ -10,7 +10,9 @@
 #include "lumbrey/session/JqPlayerManager.h"
 
 // Takes the user's edits back and makes them again. It doesn't watch the film: the host tells of
-// each edit just before it makes it, and of whatever an edit adds as soon as it is there.
+// an edit just before it makes it. Of two kinds it tells just afterwards: of whatever an edit adds,
+// and of a cut of music, a dub or a sound (MusicSplit, with the first half). docs/editing.md has
+// each kind with its call.
 //
 //   history.recordeEveryThingChangedWithType(JqForwardAndUndoToolsType::ClipVolume, clip, film);
 //   clip->setVolume(0.5);

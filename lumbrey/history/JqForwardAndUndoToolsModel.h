@@ -39,16 +39,20 @@ struct JqForwardAndUndoToolsModel {
     std::optional<lumbrey::IndexPath> indexPath, toindexPath;
     std::vector<std::optional<lumbrey::IndexPath>> rowsOfKind;  // of all items of its list
     int currentIndexOfTrans = 0;
-    Step forwardModel;                  // the film before the first undo: what redo brings back
-    std::vector<Step> applyToAllArray;  // one for each item, where an edit changes several
-    std::vector<Step> modelArray;       // a subtitle and the dub that speaks it
-    Clip deleteMediaObj;                // the item itself, where it came or went
-    Clip recordeMediaObj;               // the clip that was cut in two
-    int splitAddObjAtIndex = 0;         // how many clips were added, or where the second half is
+    Step forwardModel;  // the film before the first undo: what redo brings back
+    // One for each item, where an edit changes several; of a deleted clip, its transition.
+    std::vector<Step> applyToAllArray;
+    std::vector<Step> modelArray;  // a subtitle and the dub that speaks it
+    Clip deleteMediaObj;           // the item itself, where it came or went
+    Clip recordeMediaObj;          // the clip that was cut in two
+    // How many clips were added, the place behind a deleted one, or that of a cut's other half. The
+    // step's own place is that of the first half on the main track, and of the second one
+    // elsewhere.
+    int splitAddObjAtIndex = 0;
     double copyObjAddTime = 0;
     bool isReloadTrackIndex = false;  // the subtitle changed its lane
     bool isLastMediaObj = false;      // of the main track
-    bool isTransitionRemove = false;
+    bool isTransitionRemove = false;  // undo took the added transition away
     // Set those properties of the item again that have no field here, by their names.
     std::map<std::string, std::function<void(JqPlayerClip&)>> otherValues;
 
@@ -69,7 +73,8 @@ struct JqForwardAndUndoToolsModel {
     double lmsLeftTrimForSplit = 0, lmsRightTrimForSplit = 0;
     Times timesForSplit;
 
-    double mVideoSpeed = 0, recordVideoSpeed = 0;
+    double mVideoSpeed = 0;
+    double recordVideoSpeed = 0;  // the item's; 1 / speed where that has none
     SpeedPoints mediaSpeedArray;
     JqPlayerClip::SpeedCurve speedCurve;
     double musicOriginLeftTrim = 0, musicOriginDuration = 0;  // as they play

@@ -12,14 +12,12 @@ using Kind = JqMediaType;
 
 // What the host reads of an item's frame, in the fields for its kind.
 Values frame() {
-    const Value forHost = {[](Record& record, const Item& item) {
-                               if (item.mediaType == Kind::kTextWatermark)
-                                   record.waterMarkRect = record.textDisplayRect;
-                               record.overlay_angle = record.fx_angle = item.clipRotate();
-                               record.fx_angle_scale = item.clipScale();
-                           },
-                           [](const Record&, Item&) {}};
-    return place() + Values{forHost} + rotation();
+    const auto note = [](Record& record, const Item& item) {
+        if (item.mediaType == Kind::kTextWatermark) record.waterMarkRect = record.textDisplayRect;
+        record.overlay_angle = record.fx_angle = item.clipRotate();
+        record.fx_angle_scale = item.clipScale();
+    };
+    return place() + forHost(note) + rotation();
 }
 
 Values parameters() {
@@ -48,6 +46,8 @@ Edit moveToLane() {
             [=](Record& redo, const Record& undo, Film& film) {
                 edit.noteRedo(redo, undo, film);
                 noteRows(redo, film);
+                redo.toindexPath = undo.indexPath;
+                redo.toIndexFromTrack = undo.currentIndexFromTrack;
             },
             bringBack, bringBack};
 }

@@ -11,13 +11,11 @@ Values loop() {
     return {{&Record::isMusicCycle, &Item::audioLoop, &Item::setAudioLoop}};
 }
 
-// As it plays, for the host.
 Values playedLength() {
-    return {{[](Record& record, const Item& item) {
-                 record.musicOriginLeftTrim = item.clipTrimin() / item.speed();
-                 record.musicOriginDuration = item.duration() / item.speed();
-             },
-             [](const Record&, Item&) {}}};
+    return forHost([](Record& record, const Item& item) {
+        record.musicOriginLeftTrim = item.clipTrimin() / item.speed();
+        record.musicOriginDuration = item.duration() / item.speed();
+    });
 }
 
 }  // namespace

@@ -37,17 +37,20 @@ bool areHalves(const Clip& first, const Clip& second) {
            std::abs(second->clipInTrackIn() - first->clipInTrackOut()) < kRounding;
 }
 
-Clip secondHalf(const Record& undo, const Film& film) {
-    return JqFilm::getClipFromArray(placeOf(undo, film) + 1, itemsOfKind(film, undo.eType));
+// A record has the places of both. Its own is that of the first half on the main track, and that of
+// the second one elsewhere.
+std::pair<Clip, Clip> halves(const Record& undo, const Film& film) {
+    const Clips items = itemsOfKind(film, undo.eType);
+    const int first = placeOf(undo, film) - (undo.splitAddObjAtIndex < undo.currentIndexFromTrack);
+    return {JqFilm::getClipFromArray(first, items), JqFilm::getClipFromArray(first + 1, items)};
 }
 
 // The host tells of a cut before it knows whether it can be made.
 bool wasMade(const Record& undo, const Film& film) {
-    const Clip first = itemOf(undo, film);
+    const auto [first, second] = halves(undo, film);
     if (first && first->isOnMainTrack()) return int(film.videoArray.size()) > undo.mainTrackCount;
     // Two halves may be of an earlier cut, where this one was refused.
-    return areHalves(first, secondHalf(undo, film)) &&
-           first->clipInTrackOut() < undo.endTimeOfTrack;
+    return areHalves(first, second) && first->clipInTrackOut() < undo.endTimeOfTrack;
 }
 
 // Undo takes the second half away and gives the first one the whole: records of earlier edits know
@@ -58,12 +61,14 @@ Edit split(std::function<void(Record&, const Clip&, Film&)> note) {
                 if (!clip) return;
                 notePlace(record, clip, film);
                 record.splitAddObjAtIndex = record.currentIndexFromTrack + 1;
+                if (!clip->isOnMainTrack())
+                    std::swap(record.currentIndexFromTrack, record.splitAddObjAtIndex);
                 divided().note(record, *clip);
                 if (note) note(record, clip, film);
             },
             [](Record& redo, const Record& undo, Film& film) {
                 if (!wasMade(undo, film)) return;
-                const Clip first = itemOf(undo, film), goes = secondHalf(undo, film);
+                const auto [first, goes] = halves(undo, film);
                 notePlace(redo, goes, film);
                 redo.deleteMediaObj = goes;
                 noteItem(addTo(redo.modelArray), goes, film);
@@ -71,7 +76,7 @@ Edit split(std::function<void(Record&, const Clip&, Film&)> note) {
                 divided().note(redo, *first);
             },
             [](Record& undo, Record& redo, Film& film) {
-                const Clip whole = itemOf(undo, film);
+                const Clip whole = halves(undo, film).first;
                 if (!whole || !redo.deleteMediaObj) return;
                 takeAway(redo, film);
                 divided().bringBack(undo, *whole);
@@ -80,7 +85,7 @@ Edit split(std::function<void(Record&, const Clip&, Film&)> note) {
                 if (!redo.deleteMediaObj) return;
                 // Undoing earlier edits may have made another kind of item of it.
                 putBack(*redo.modelArray.front(), film);
-                const Clip whole = itemOf(undo, film);
+                const Clip whole = halves(undo, film).first;
                 divided().bringBack(redo, *whole);
                 ofOtherHalf().bringBack(redo, *redo.deleteMediaObj);
             }};
@@ -93,10 +98,13 @@ Edit splitOfClip() {
 
 // The host tells of a cut sound after the cut: the whole ends where and how the second half does.
 void noteCutSound(Record& record, const Clip& clip, Film& film) {
-    const Clip second = secondHalf(record, film);
+    const Clip second = halves(record, film).second;
     if (!areHalves(clip, second)) return;
     record.indexPath = second->indexPath;
     record.lmsRightTrim = second->clipTrimout();
+    record.audioSoundTouchType = second->audioSoundTouchType;
+    record.originStrFilePath = second->originStrFilePath;
+    record.startTimeOfTrack = second->clipInTrackIn();
     record.endTimeOfTrack = second->clipInTrackOut();
     record.audioFadeOut = second->audioFadeout();
     record.times.out = second->customTrackTimes().out;

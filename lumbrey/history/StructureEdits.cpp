@@ -66,7 +66,15 @@ Edit clipRemoved() {
     Edit edit = removal();
     edit.note = [note = edit.note](Record& record, const Clip& clip, Film& film) {
         note(record, clip, film);
+        if (!clip) return;
         record.isLastMediaObj = !film.videoArray.empty() && film.videoArray.back() == clip;
+        record.splitAddObjAtIndex = record.currentIndexFromTrack + 1;
+        if (const Clip transition = film.getTransitionClip(clip))
+            noteTransition(addTo(record.applyToAllArray), transition, film);
+    };
+    edit.noteRedo = [note = edit.noteRedo](Record& redo, const Record& undo, Film& film) {
+        note(redo, undo, film);
+        redo.isLastMediaObj = undo.isLastMediaObj;
     };
     return ofMainTrack(edit);
 }

@@ -20,6 +20,11 @@ Values style() {
             {&Record::isShadow, &Item::textShadow, &Item::setTextShadow}};
 }
 
+// The host reads which package the text is from, too.
+Edit changeText(const Values& values) {
+    return change(values + forHost(file()));
+}
+
 // A plain text became a template, or the other way round: it is in the other list now, at the same
 // place if that one is long enough.
 Clip otherText(const Record& record, const Film& film) {
@@ -34,23 +39,23 @@ Clip otherText(const Record& record, const Film& film) {
 Edits textEdits() {
     using Type = JqForwardAndUndoToolsType;
     return {
-        {Type::OverlayText, change(words() + font() + place())},
+        {Type::OverlayText, changeText(words() + font() + place())},
         {Type::OverlayEditFXText, replacement(otherText)},
         {Type::OverlayAnimationOutAndIn, change(animation())},
         {Type::OverlayAnimationOutAndIn2, change(animation())},
-        {Type::OverlayEditFont, change(font())},
-        {Type::OverlayEditTextColor, change(textColor())},
-        {Type::OverlayEditTextBorderColor, change(outline() + textColor())},
+        {Type::OverlayEditFont, changeText(font())},
+        {Type::OverlayEditTextColor, changeText(textColor())},
+        {Type::OverlayEditTextBorderColor, changeText(outline() + textColor())},
         {Type::OverlayEditTextAlign,
-         change({{&Record::textAlign, &Item::textAliginType, &Item::setTextAliginType}})},
-        {Type::OverlayEditTextStatus, change(style())},
-        {Type::OverlayEditTextStatus2, change(style())},
-        {Type::OverlayEditTextStatus3, change(style())},
-        {Type::OverlayEditTextBorderValue, change(outline())},
+         changeText({{&Record::textAlign, &Item::textAliginType, &Item::setTextAliginType}})},
+        {Type::OverlayEditTextStatus, changeText(style())},
+        {Type::OverlayEditTextStatus2, changeText(style())},
+        {Type::OverlayEditTextStatus3, changeText(style())},
+        {Type::OverlayEditTextBorderValue, changeText(outline())},
         {Type::OverlayEditTextAlphaValue,
-         change({{&Record::textAlpha, &Item::clipAlpha, &Item::setClipAlpha}})},
+         changeText({{&Record::textAlpha, &Item::clipAlpha, &Item::setClipAlpha}})},
         {Type::OverlayEditTextSpaceValue,
-         change({{&Record::textSpace, &Item::textKern, &Item::setTextKern}})},
+         changeText({{&Record::textSpace, &Item::textKern, &Item::setTextKern}})},
         {Type::OverlayScrollSpeed,
          change({{&Record::motion_speed, &Item::motion_speed, &Item::setMotion_speed}})},
         {Type::OverlayScrollDirection,

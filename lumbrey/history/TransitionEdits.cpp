@@ -82,18 +82,33 @@ void bringBackDress(const Record& record, const Film& film) {
             dress().bringBack(*kept, *kept->deleteMediaObj);
 }
 
-// One transition came, went, was exchanged, or takes another time; or all of them did.
-Edit transitions() {
+void bringBackTransitions(const Record& record, Film& film) {
+    bringBackFollowers(record, film, false);
+}
+
+// One transition came, went, was exchanged, or takes another time.
+Edit oneTransition() {
     const auto note = [](Record& record, const Clip& transition, Film& film) {
-        if (transition) {
-            notePlace(record, transition, film);
-            record.deleteMediaObj = transition;
-            record.transitionDuration = transition->transitionDuration.value_or(0);
-        }
+        noteTransition(record, transition, film);
         noteFollowers(record, film);
     };
-    return ofFilm(
-        note, [](const Record& record, Film& film) { bringBackFollowers(record, film, false); });
+    Edit edit = ofFilm(note, bringBackTransitions);
+    edit.noteRedo = [=](Record& redo, const Record& undo, Film& film) {
+        const Clip old = undo.deleteMediaObj;
+        const Clip shown = old ? transitionAfter(old->clipTransitionIndex, film) : nullptr;
+        note(redo, shown ? shown : old, film);
+        redo.currentIndexOfTrans = undo.currentIndexOfTrans;
+    };
+    return edit;
+}
+
+Edit allTransitions() {
+    const auto note = [](Record& record, const Clip&, Film& film) {
+        for (const Clip& clip : film.videoArray)
+            noteTransition(addTo(record.applyToAllArray), film.getTransitionClip(clip), film);
+        noteFollowers(record, film);
+    };
+    return ofFilm(note, bringBackTransitions);
 }
 
 double beginOfLast(const Film& film) {
@@ -103,7 +118,7 @@ double beginOfLast(const Film& film) {
 
 // The host tells of a new transition when it is there: before, the film had all but that one.
 Edit transitionAdded() {
-    Edit edit = transitions();
+    Edit edit = oneTransition();
     edit.note = [note = edit.note](Record& record, const Clip& transition, Film& film) {
         note(record, transition, film);
         record.startTimeOfTrack = beginOfLast(film);
@@ -116,6 +131,7 @@ Edit transitionAdded() {
     };
     // What lies over the theme's tail was noted where that was with the transition.
     edit.undo = [bringBack = edit.undo](Record& record, Record& redo, Film& film) {
+        record.isTransitionRemove = film.findIndexClipInArray(redo.deleteMediaObj) >= 0;
         bringBack(record, redo, film);
         constexpr double kRounding = 0.001;
         const double shift = beginOfLast(film) - record.startTimeOfTrack;
@@ -131,6 +147,13 @@ Edit transitionAdded() {
 }
 
 }  // namespace
+
+void noteTransition(Record& record, const Clip& transition, const Film& film) {
+    if (!transition) return;
+    notePlace(record, transition, film);
+    record.deleteMediaObj = transition;
+    record.transitionDuration = transition->transitionDuration.value_or(0);
+}
 
 void noteFollowers(Record& record, const Film& film) {
     record.transitionObjArray = film.transitionArray;
@@ -205,11 +228,11 @@ void bringBackFollowers(const Record& record, Film& film, bool hasTrackChanged) 
 Edits transitionEdits() {
     using Type = JqForwardAndUndoToolsType;
     return {
-        {Type::TransitionChange, transitions()},
+        {Type::TransitionChange, oneTransition()},
         {Type::TransitionAdd, transitionAdded()},
-        {Type::TransitionDelete, transitions()},
-        {Type::TransitionApplyToAll, transitions()},
-        {Type::TransitionChangeDuration, transitions()},
+        {Type::TransitionDelete, oneTransition()},
+        {Type::TransitionApplyToAll, allTransitions()},
+        {Type::TransitionChangeDuration, oneTransition()},
     };
 }
 

@@ -3,6 +3,8 @@
 #include <random>
 #include <set>
 
+#include "platform/NotificationCenter.h"
+
 namespace {
 
 // Chance decides about the items and values of edits, where it may.
@@ -254,6 +256,13 @@ std::vector<Row> rows() {
                     item.setAtoBAnimation();
                 }),
         added(Type::ClipAddClip, Kind::kImage),
+        found(Type::ClipAddClip, clip,
+              [](EditedFilm& f, const Clip& item) {
+                  const int place = f.placeOf(item);
+                  for (const int kind : {Kind::kImage, Kind::kVideo})
+                      f.film.insertClip(EditedFilm::make(kind), place);
+                  f.history.recordeClipAddClipWithCurrentMediaObjIndex(place, 2, f.film);
+              }),
         changed(Type::CustomWatermarkClip, one(&JqFilm::customWarterMarkArray), moveIt),
         {Type::CustomWatermark,
          [](EditedFilm& f) {
@@ -268,6 +277,10 @@ std::vector<Row> rows() {
         changed(Type::MusicFade, dub, [](auto& item) { item.setAudioFadeout(true); }),
         changed(Type::MusicCycle, dub, [](auto& item) { item.setAudioLoop(false); }),
         added(Type::MusicCopy, Kind::kDub),
+        {Type::MusicCopy,
+         [](EditedFilm& f) {
+             f.history.recordeMediaObjCopyWithCurrentObj(f.add(Kind::kMusic), 0, f.film, true);
+         }},
         changed(Type::MusicMetaphone, dub, changeVoice),
         removed(Type::MusicDelete, music),
         removed(Type::MusicDelete, openMusic),
@@ -313,6 +326,12 @@ std::vector<Row> rows() {
         adjustAll(Type::FilterApplyToAll, look),
 
         added(Type::OverlayVideoAdd, Kind::kPipVideo),
+        // A photo keeps the length that it came with.
+        {Type::OverlayVideoAdd,
+         [](EditedFilm& f) {
+             const Clip item = f.film.addPIPWithFilePath(EditedFilm::picture({1, 1, 1, 1}), false);
+             f.history.recordeEveryThingChangedWithType(Type::OverlayVideoAdd, item, f.film);
+         }},
         added(Type::OverlayVideoCopy, Kind::kPipImage),
         changed(Type::OverlayVideoSpeed, pip, speedUp),
         changed(Type::OverlayVideoVolume, pip, lower),
@@ -510,6 +529,12 @@ std::vector<Row> rows() {
         themed(Type::ThemeClipStatus4,
                [](auto& film) { film.trackTailFlag = !film.trackTailFlag; }),
         themed(Type::ThemeOverlayText, [](auto& film) { film.trackTail = otherText(); }),
+        onThemed({Type::ThemeOverlayText,
+                  [](EditedFilm& f) {
+                      const std::string header = std::exchange(f.film.trackHeader, otherText());
+                      f.history.recordeThemeTextChangedWithType(Type::ThemeOverlayText, header,
+                                                                f.film.trackTail, nullptr, f.film);
+                  }}),
         inTheme(changed(Type::ThemeOverlayEditFont, themeText,
                         [](auto& item) { item.setTextFontSize(20 * amount(1)); })),
         inTheme(changed(Type::ThemeOverlayEditTextColor, themeText, paint)),
@@ -752,6 +777,144 @@ TEST(History, LeavesTheFilmAloneWhereNothingWasEdited) {
     const Clip stranger = EditedFilm::make(Kind::kSticker);
     f.history.recordeEveryThingChangedWithType(Type::OverlayAdd, stranger, f.film);
     check("never added");
+}
+
+// --- What the host hears ---
+
+// Undo needs few of these, but a host may read them in its action.
+TEST(History, DescribesEditsOfItemsToTheHost) {
+    EditedFilm f;
+    const auto tell = [&](int type, const Clip& item) {
+        f.history.recordeEveryThingChangedWithType(type, item, f.film);
+        return f.history.undoDataArray.back();
+    };
+    const Clip green = f.film.videoArray[2];
+    green->setVolume(0.5);
+    green->setSpeed(2);
+
+    EXPECT_EQ(tell(Type::ClipSpeed, green)->recordVideoSpeed, 0.5);
+    green->recordVideoSpeed = 3;
+    EXPECT_EQ(tell(Type::ClipSpeed, green)->recordVideoSpeed, 3);
+
+    auto step = tell(Type::ClipReverse, green);
+    EXPECT_EQ(step->strFilePath, Session::media('g'));
+    EXPECT_EQ(step->audioPercent, 0.5);
+    EXPECT_EQ(step->startTimeOfTrack, green->clipInTrackIn());
+    EXPECT_EQ(step->endTimeOfTrack, green->clipInTrackOut());
+
+    EXPECT_EQ(tell(Type::OverlayEditTextColor, f.film.fxSubTitleArray[0])->strFilePath,
+              textPackage());
+
+    const Clip music = f.film.musicArray[1];
+    music->audioSoundTouchType = 3;
+    ASSERT_TRUE(f.film.splitAudioClip(2, music));
+    step = tell(Type::MusicSplit, music);
+    EXPECT_EQ(step->currentIndexFromTrack, 2) << "the second half";
+    EXPECT_EQ(step->splitAddObjAtIndex, 1);
+    EXPECT_EQ(step->startTimeOfTrack, 2);
+    EXPECT_EQ(step->audioSoundTouchType, 3);
+
+    // The host counts the main track as a lane, too.
+    const Clip sticker = f.film.stickerArray[1];
+    const lumbrey::IndexPath from = *sticker->indexPath, to{1, 0};
+    f.history.recordeStickerIndexPathChangedWithCurrentMediaObj(
+        sticker, {1, {from.section + 1, from.row}, 1.5, 2.5}, {2, {to.section + 1, to.row}},
+        f.film);
+    sticker->indexPath = to;
+    step = f.history.undoDataArray.back();
+    f.undo();
+    EXPECT_EQ(step->indexPath, from);
+    EXPECT_EQ(step->toindexPath, to);
+    EXPECT_EQ(step->forwardModel->indexPath, to);
+    EXPECT_EQ(step->forwardModel->toindexPath, from);
+    EXPECT_EQ(step->forwardModel->toIndexFromTrack, 1);
+}
+
+//   red ~ photo | green ~ blue
+TEST(History, DescribesTransitionsToTheHost) {
+    EditedFilm f;
+    const Clips clips = f.film.videoArray, joins = f.film.transitionArray;
+    const auto transitionsOf = [](const auto& step) {
+        Clips transitions;
+        for (const auto& part : step->applyToAllArray) transitions.push_back(part->deleteMediaObj);
+        return transitions;
+    };
+    const auto undo = [&] {
+        f.undo();
+        return f.history.forwardDataArray.back();
+    };
+
+    f.history.recordeEveryThingChangedWithType(Type::ClipDelete, clips[2], f.film);
+    f.film.removeClip(clips[2]);
+    auto step = undo();
+    EXPECT_EQ(step->splitAddObjAtIndex, 3);
+    ASSERT_EQ(transitionsOf(step), Clips{joins[1]});
+    EXPECT_EQ(step->applyToAllArray[0]->currentIndexFromTrack, 1);
+
+    f.history.recordeEveryThingChangedWithType(Type::ClipDelete, clips[3], f.film);
+    f.film.removeClip(clips[3]);
+    step = undo();
+    EXPECT_EQ(transitionsOf(step), Clips());
+    EXPECT_TRUE(step->isLastMediaObj && step->forwardModel->isLastMediaObj);
+
+    const Clip added = f.film.addTransition(EditedFilm::join("other"), 1);
+    f.history.recordeTransitionChangedWithType(Type::TransitionAdd, added, f.film, 7);
+    EXPECT_FALSE(f.history.undoDataArray.back()->isTransitionRemove);
+    step = undo();
+    EXPECT_TRUE(step->isTransitionRemove);
+    EXPECT_EQ(step->forwardModel->deleteMediaObj, added);
+    EXPECT_EQ(step->forwardModel->currentIndexOfTrans, 7);
+
+    f.history.recordeEveryThingChangedWithType(Type::TransitionApplyToAll, joins[0], f.film);
+    Clips all(clips.size());
+    for (int i = 0; i < 3; ++i) all[i] = f.film.addTransition(EditedFilm::join("other"), i);
+    step = undo();
+    EXPECT_EQ(transitionsOf(step), (Clips{joins[0], nullptr, joins[1], nullptr}));
+    EXPECT_EQ(transitionsOf(step->forwardModel), all);
+}
+
+TEST(History, DrivesTheUndoAndRedoButtons) {
+    EditedFilm f(true);
+    JqForwardAndUndoTools& history = f.history;
+    std::string heard;  // in capitals where a button can be pressed
+    history.canClickUndoBlock = [&](bool can) { heard += can ? "UNDO " : "undo "; };
+    history.canClickForwardBlock = [&](bool can) { heard += can ? "REDO " : "redo "; };
+    const auto observer = platform::NotificationCenter::addObserver(
+        "kNotificationForwardOrUndo", [&](const auto& info) {
+            EXPECT_TRUE(info.at("kNotificationKeyUndo") && !info.at("kNotificationKeyForward"));
+            heard += "posted ";
+        });
+    const auto hear = [&](const auto& step) { heard += std::to_string(step->toolsType) + " "; };
+    const auto undo = [&] { history.undoToRecordeWithCurrentTimeline(f.film, hear); };
+    const auto redo = [&] { history.forwardToRecordeWithCurrentTimeline(f.film, hear); };
+    const auto cutAndAdd = [&] {
+        const Clip first = f.film.videoArray[0];
+        history.recordeEveryThingChangedWithType(Type::ClipSplit, first, f.film);
+        f.film.splitVideoClip(middle(first), first);
+        f.film.insertClip(EditedFilm::make(Kind::kVideo), 2);
+        history.recordeClipAddRatedWithCurrentMediaObjIndex(2, 1, f.film);
+    };
+    const std::pair<std::function<void()>, const char*> presses[] = {
+        {undo, "undo redo "},
+        {redo, "undo redo "},
+        // Two records that are one step for the user.
+        {cutAndAdd, "UNDO redo posted UNDO redo "},
+        {undo, "8 undo REDO "},
+        {redo, "9 UNDO redo "},
+        {[&] { history.recordeEveryThingChangedWithType(200, nullptr, f.film); },
+         "UNDO redo posted "},
+        {undo, "200 UNDO REDO "},
+        // An edit ends the chance to redo.
+        {[&] { history.recordeAudioToTextWithDeleteBatchArray({}); }, "UNDO redo "},
+        {redo, "UNDO redo "},
+        {[&] { history.cleanAllDataArray(); }, ""},
+        {[&] { history.updateForwardAndUndoStatus(); }, "undo redo "},
+    };
+    for (const auto& press : presses) {
+        press.first();
+        EXPECT_EQ(std::exchange(heard, ""), press.second) << "row " << &press - presses;
+    }
+    history.canClickUndoBlock = history.canClickForwardBlock = nullptr;
 }
 
 // --- Long rows of edits by chance ---
