@@ -83,6 +83,28 @@ std::string writeSlotTheme() {
     return folder;
 }
 
+// Of the second generation: a scene shows each clip twice, side by side, and another one both clips
+// of a transition.
+std::string writeSecondTheme() {
+    const std::string folder = temporaryFile("second");
+    for (const char* name : {"/twice", "/both"}) std::filesystem::create_directories(folder + name);
+    writeSlotScene(folder + "/twice/2.videofx", {1, 1});  // for lying films
+    writeSlotScene(folder + "/both/1.videofx", {1, 2});
+    writeFile(folder + "/config.json", R"({"EngineType": true, "effectList": [
+        {"type": 5, "path": "twice", "duration": 1000},
+        {"type": 2, "path": "both", "duration": 1000}]})");
+    return folder;
+}
+
+// One scene over the whole film, by the key that the theme has for it.
+std::string writeGlobalTheme(const std::string& key, bool hasFilm) {
+    const std::string folder = temporaryFile(key);
+    writeScene(folder + "/16-9/all", 1000, hasFilm);
+    writeFile(folder + "/config.json",
+              R"({"eeVersion": "1", ")" + key + R"(": [{"configPath": "/all/config.json"}]})");
+    return folder;
+}
+
 // A text on red at the right edge.
 std::string writeTextTheme() {
     const std::string folder = temporaryFile("texts");
@@ -178,6 +200,46 @@ TEST(Themes, MakeWayForOneAnother) {
     EXPECT_EQ(colorsAt(readFrames(session->exported()), 20, 45), "kkgggbbbb");
     EXPECT_TRUE(film.themeHTTextArray.empty() && film.themeHeadandTailArray.empty() &&
                 film.transitionArray.empty() && film.musicArray.empty());
+}
+
+TEST(Themes, PlayScenesOnClipsAndOverTheFilm) {
+    const struct {
+        std::string folder;
+        std::map<int, std::string> colors;  // by x
+    } themes[] = {
+        {writeSecondTheme(), {{10, "rrrrggbb"}, {90, "rrggbbbb"}}},
+        {writeGlobalTheme("global", true), {{10, "rrrrggggbbbb"}, {90, "wwwwwwwwwwww"}}},
+        // A sticker ends with its scene.
+        {writeGlobalTheme("global_sticker", false), {{10, "wwrrggggbbbb"}}},
+    };
+    for (const auto& theme : themes) {
+        SCOPED_TRACE(theme.folder);
+        const auto session = makeFilm();
+        session->film->videoArray[0]->removeFilter();
+        session->film->addThemeTimeline(theme.folder, {}, {}, JqPlayerManager::kOrdinary);
+        const auto frames = readFrames(session->exported());
+        for (const auto& [x, colors] : theme.colors) EXPECT_EQ(colorsAt(frames, x, 45), colors);
+        session->film->removeCurrentTheme();
+        EXPECT_EQ(colorsAt(readFrames(session->exported()), 60, 45), "rrrrggggbbbb");
+    }
+}
+
+// The header is heard, and the theme's music waits for its end.
+TEST(Themes, BeginWithAFilmOfTheirOwn) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    film.insertClipAtLast(Session::clip('r'));
+    const std::string folder = temporaryFile("opening");
+    writeText(folder + "/config.json", R"({"music": {"path": "song.mp4", "isClipPlay": 1},
+        "effectList": [{"type": 3, "path": "head", "duration": 2000, "is_append_clip": 3}]})");
+    std::filesystem::create_directories(folder + "/head");
+    std::filesystem::copy(Session::media('g'), folder + "/head/0.mp4");
+    std::filesystem::copy(Session::media('b'), folder + "/song.mp4");
+    film.addThemeTimeline(folder, {}, {}, JqPlayerManager::kOrdinary);
+    EXPECT_EQ(session->story(), "g0 g5 g10 g15 r0 r5 r10 r15 ");
+    const auto sound = Session::sound(session->exported());
+    EXPECT_LT(Session::tone(sound, 1.5, 1200), 0.01);
+    EXPECT_GT(Session::tone(sound, 2.5, 1200), 0.05);
 }
 
 TEST(Themes, LetGoOfClipsThatHaveLeftTheirSlots) {
