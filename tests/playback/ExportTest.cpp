@@ -197,6 +197,25 @@ TEST_F(Export, KeepsSoundInStepWithThePicture) {
 
 // Loudness normalisation lags 3 s behind its input, and the next clip's sound waits for the
 // picture: at a cut each stream needs the other to get ahead.
+// The encoder then converts the colours itself, by the matrix that the file names.
+TEST_F(Export, CanFeedTheDevicesEncoderRgba) {
+    const auto track = context.timeline()->insertVideoTrack(0, kVideoTrackMain);
+    track->insertClip(temporaryFile("source.mp4"), -1, 333333, 433333);
+    track->insertClip(fixture("red.mp4"), -1, 0, 100000);
+    const auto asked = setting("rgba.mp4");
+    asked->vsetting.hwencoder = asked->vsetting.rgbaformat = true;
+    ASSERT_EQ(run(asked), "AVMuxerEnd");
+    const auto frames = MediaFile(asked->path).decode(AVMEDIA_TYPE_VIDEO);
+    ASSERT_EQ(frames.size(), 6U);
+    EXPECT_EQ(numbered_video::readNumber(*frames[1]), 11);
+    const AVFrame& red = *frames[5];
+    EXPECT_EQ(red.colorspace, AVCOL_SPC_BT709);
+    const int wanted[] = {63, 102, 240};  // Y, Cb, Cr; by BT.601 it would be 81, 90, 240
+    for (int plane = 0; plane < 3; ++plane)
+        EXPECT_NEAR(red.data[plane][(plane ? 85 : 170) * red.linesize[plane] + 10], wanted[plane],
+                    4);
+}
+
 TEST_F(Export, GetsOverACutWithLoudnessNormalisation) {
     const auto track = context.timeline()->insertVideoTrack(0, kVideoTrackMain);
     for (int i = 0; i < 3; ++i) track->insertClip(fixture("bars.mp4"), -1, 0, 5000000);

@@ -111,6 +111,27 @@ TEST_F(Preview, GivesTheWindowBackAtOnce) {
     EXPECT_EQ(layer->presentedPicture()->width, 16 * 39);
 }
 
+TEST_F(Preview, RoundsItsCorners) {
+    TimelineContextHolder holder(shared);
+    holder.setBorderColor({1, 0, 0, 1});
+    holder.setBorderCornerRadius(0.5F);  // 45 of 180 pixels
+    const auto covered = [&](bool drawsBorder) {
+        holder.setDrawBorder(drawsBorder);
+        EXPECT_TRUE(events->waitForNumbers(kSeekComplete, context.seek(7 * 40000 + 1000)));
+        EXPECT_EQ(shownNumber(), 7);
+        const auto picture = layer->presentedPicture();
+        std::string points;
+        for (const auto& [x, y] :
+             {std::pair(10, 10), {309, 169}, {40, 178}, {17, 17}, {302, 162}, {160, 1}}) {
+            const uint8_t* pixel = picture->rowFromTop(y) + 4 * x;
+            points += pixel[0] > 240 && pixel[1] < 15 ? 'x' : '-';
+        }
+        return points;
+    };
+    EXPECT_EQ(covered(true), "xx----");
+    EXPECT_EQ(covered(false), "------");
+}
+
 TEST_F(Preview, PicksFramesAndColours) {
     ASSERT_TRUE(events->waitForNumbers(kSeekComplete, context.seek(7 * 40000 + 1000)));
     const int frame = context.videoRenderDriver().captureFrame();

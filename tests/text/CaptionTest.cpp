@@ -126,6 +126,27 @@ TEST_F(CaptionTest, CrossesTheFrame) {
     }
 }
 
+// A paused preview shows it where the user can take hold of it.
+TEST_F(CaptionTest, StandsStillInTheEditMode) {
+    const auto crossing = caption<DynSubtitleSticker>("HIH");
+    const auto entering = caption("HIH");
+    constexpr int kEnterFromLeft = 4;
+    StickerAnimationInfo animation;
+    animation.slots[0] = {kEnterFromLeft, 2 * kSecond, 1};
+    entering->setAnimation(animation);
+    states.setStatus(kStreamingPreview);
+    states.setSubtitleEditMode(true);
+    for (VideoEffect* sticker : std::array<VideoEffect*, 2>{crossing.get(), entering.get()}) {
+        const auto isInTheMiddle = [&](bool playing) {
+            states.setPlaying(playing);
+            const Box box(draw(*sticker, {320, 180}, kSecond / 2));
+            return std::abs(box.left + box.right - 320) < 4;
+        };
+        EXPECT_TRUE(isInTheMiddle(false));
+        EXPECT_FALSE(isInTheMiddle(true));
+    }
+}
+
 // A paused preview asks for this.
 TEST_F(CaptionTest, IsOutOfDateOnlyAfterAChange) {
     auto sticker = caption("text");

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "kestrom/effects/PictureEffects.h"
+#include "kestrom/graphics/MaskShapeAttribute.h"
 #include "kestrom/timeline/VideoMainTrack.h"
 #include "tests/timeline/FrameRenderer.h"
 
@@ -87,6 +89,52 @@ TEST_F(PlacedClipTest, TurnsWithItsKeyFrames) {
     const Picture turned = renderer_->seekTo(kSecond + 1000);
     const Picture expected = reference("numbers.mp4", 30, 240, 320, "transpose=clock");
     EXPECT_LT(differenceAt(turned, 40, 160, expected), 4);
+}
+
+// A paused preview shows it where the user can take hold of it.
+TEST_F(PlacedClipTest, StandsStillInTheEditMode) {
+    registerPictureEffects();
+    insert("numbers.mp4", 320);
+    const auto effects = track_->getClipByIndex(0)->QueryVideoClip()->getVideoEffectMgr(true);
+    const auto mask = effects->appendEffect(0, "maskshape");
+    mask->setIntVal("maskshape", int(MaskShape::circle));
+    mask->setVec2Val("maskscale", {3, 3});
+    place_->setVec3Val("position", {0, 0.2F, 0});
+    place_->setVec2Val("scale", {1, 1});
+    place_->setVec4Val("rotate", {0, 0, 0, -1});
+    StreamingStates& states = *timeline_->getStreamingStates();
+    states.setSubtitleEditMode(true);
+    const auto shown = [&](StreamingStatus status, bool playing) {
+        states.setStatus(status);
+        states.setPlaying(playing);
+        return renderer_->seekTo(kSecond + 1000);
+    };
+    const Picture plain = shown(kStreamingPreview, false);
+
+    const std::function<void()> keyFrames[] = {
+        [&] {
+            mask->setVec2Val("maskscale", {1, 1}, 0);
+        },
+        [&] {
+            place_->setVec3Val("position", {0, -0.5F, 0}, 0);
+        },
+        [&] {
+            place_->setVec2Val("scale", {2, 2}, 0);
+        },
+        [&] {
+            place_->setVec4Val("rotate", {90, 0, 0, -1}, 0);
+        },
+    };
+    Picture before = plain;
+    for (const auto& add : keyFrames) {
+        SCOPED_TRACE(&add - keyFrames);
+        add();
+        EXPECT_LT(shown(kStreamingPreview, false).differenceTo(plain), 0.1);
+        const Picture played = shown(kStreamingPreview, true);
+        EXPECT_GT(played.differenceTo(before), 1);
+        EXPECT_LT(shown(kStreamingCompiling, false).differenceTo(played), 0.5);
+        before = played;
+    }
 }
 
 }  // namespace

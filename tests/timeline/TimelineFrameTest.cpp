@@ -9,6 +9,7 @@
 #include "kestrom/effects/VideoSticker.h"
 #include "kestrom/graphics/MaskShapeAttribute.h"
 #include "kestrom/timeline/AudioSourceMixer.h"
+#include "kestrom/timeline/CameraClip.h"
 #include "kestrom/timeline/VideoMainTrack.h"
 #include "tests/support/EventLog.h"
 #include "tests/timeline/FrameRenderer.h"
@@ -276,6 +277,22 @@ TEST_F(TimelineFrameTest, StacksPicturesInPicturesAmongStickers) {
     EXPECT_FALSE(isBlue());
     blue->getVideoEffect()->setZValue(2);
     EXPECT_TRUE(isBlue());
+}
+
+// Nothing feeds it, so it is black.
+TEST_F(TimelineFrameTest, ACameraClipLastsUntilItGetsAnEnd) {
+    const auto camera = std::dynamic_pointer_cast<CameraClip>(track->addCameraClip());
+    ASSERT_TRUE(camera);
+    camera->setCameraSize(320, 240);
+    EXPECT_EQ(timeline->getDuration(), kCameraDuration);
+    camera->setTrackDuration(kSecond, true);
+    track->insertClip(fixture("numbers.mp4"), -1, 0, kSecond);
+    EXPECT_FALSE(track->splitClip(0, kSecond / 2));
+
+    expectFrame(renderer.seekTo(frameTime(40)), "numbers.mp4", 10);
+    const Picture black{320, 240, std::vector<uint8_t>(320 * 240 * 4)};
+    EXPECT_EQ(renderer.seekTo(frameTime(10)).differenceTo(black), 0);
+    for (int i = 0; i < 3; ++i) EXPECT_TRUE(renderer.isOutdated(frameTime(10))) << "it is live";
 }
 
 TEST_F(TimelineFrameTest, AnUnsetMaskCostsNothing) {
