@@ -6,6 +6,7 @@
 #include "kestrom/text/ShapedParagraph.h"
 #include "kestrom/text/SkiaContext.h"
 #include "kestrom/text/WordBreaker.h"
+#include "skia/core/SkBitmap.h"
 #include "skia/core/SkCanvas.h"
 #include "skia/core/SkFontMetrics.h"
 #include "skia/core/SkImage.h"
@@ -229,8 +230,8 @@ SkIRect FontDrawer::getDrawnPart(const TextLayout& layout) const {
 sk_sp<SkSurface> FontDrawer::draw(const TextLayout& layout, const SkIRect& part) const {
     auto surface = makeSurface(part, kRGBA_8888_SkColorType);
     if (!surface) return nullptr;
-    if (attribute_.hasShadow()) drawShadow(*surface->getCanvas(), layout, part);
     drawLetters(*surface->getCanvas(), layout);
+    if (attribute_.hasShadow()) drawShadow(*surface->getCanvas(), layout, part);
     return surface;
 }
 
@@ -244,12 +245,23 @@ void FontDrawer::drawShadow(SkCanvas& canvas, const TextLayout& layout, const Sk
     if (!coverage) return;
     drawLetters(*coverage->getCanvas(), layout);
 
+    // Not by the paint that draws it: there a mask filter blurs the image's rectangle instead.
+    SkPaint blur;
+    blur.setMaskFilter(
+        SkMaskFilter::MakeBlur(kNormal_SkBlurStyle, attribute_.getShadowBlurRadius() / 2));
+    SkBitmap sharp, soft;
+    SkIPoint corner;  // of the blurred one, which is larger
+    if (!coverage->makeImageSnapshot()->asLegacyBitmap(&sharp) ||
+        !sharp.extractAlpha(&soft, &blur, &corner))
+        return;
+    soft.setImmutable();  // or asImage() copies it
+
     SkPaint paint(toSkia(attribute_.shadowColor));
-    const float sigma = attribute_.getShadowBlurRadius() / 2;
-    if (sigma > 0) paint.setMaskFilter(SkMaskFilter::MakeBlur(kNormal_SkBlurStyle, sigma));
+    paint.setBlendMode(SkBlendMode::kDstOver);  // behind the letters, which are there already
     canvas.save();
     canvas.resetMatrix();
-    canvas.drawImage(coverage->makeImageSnapshot(), letters.left() - part.left() + offset.x(),
+    canvas.translate(corner.x(), corner.y());
+    canvas.drawImage(soft.asImage(), letters.left() - part.left() + offset.x(),
                      part.bottom() - letters.bottom() - offset.y(), SkSamplingOptions(), &paint);
     canvas.restore();
 }
@@ -279,6 +291,8 @@ void FontDrawer::drawLines(SkCanvas& canvas, const TextLayout& layout, const Eig
         paint.setStyle(SkPaint::kStrokeAndFill_Style);
         paint.setStrokeJoin(SkPaint::kRound_Join);
         paint.setStrokeWidth(strokeWidth);
+    } else if (attribute_.strokeWidth > 0 && !attribute_.hasOpaqueLetters()) {
+        paint.setBlendMode(SkBlendMode::kSrc);  // or the outline's colour would show through them
     }
     if (gradient.isUsable()) {
         std::vector<SkColor> colors;

@@ -56,6 +56,11 @@ struct TextPainterAttribute {
     }
     float getLetterSpacing() const { return letterSpacing * getScale(); }
     float getStrokeWidth() const { return within(0, strokeWidth, 1000); }  // in percent, too
+    bool hasOpaqueLetters() const {
+        const auto opaque = [](const Eigen::Vector4f& color) { return color.w() >= 1; };
+        return textGradient.isUsable() ? std::ranges::all_of(textGradient.colors, opaque)
+                                       : opaque(textColor);
+    }
     bool hasShadow() const {
         return shadowBlurRadius > 0 || shadowOffset.cwiseAbs().maxCoeff() > 0.00001f;
     }

@@ -186,16 +186,47 @@ TEST_F(CaptionTest, LooksAsItDidWhenItWasLookedAt) {
         sheet.height += image.height;
     }
     const auto expected = platform::readImage(reference("captions.png"));
-    double difference = 255;
+    std::array<double, 4> differences{
+        255};  // of each caption: three good ones would hide a bad one
     if (expected && expected->rgba.size() == sheet.rgba.size()) {
-        difference = 0;
+        differences = {};
+        const size_t each = sheet.rgba.size() / differences.size();
         for (size_t i = 0; i < sheet.rgba.size(); ++i) {
-            difference += std::abs(sheet.rgba[i] - expected->rgba[i]);
+            differences[i / each] += std::abs(sheet.rgba[i] - expected->rgba[i]) / double(each);
         }
-        difference /= sheet.rgba.size();
     }
-    EXPECT_LT(difference, 1);
-    if (difference >= 1) platform::writePng("captions.png", sheet);  // to be looked at
+    EXPECT_LT(std::ranges::max(differences), 1) << testing::PrintToString(differences);
+    if (HasFailure()) platform::writePng("captions.png", sheet);  // to be looked at
+}
+
+TEST_F(CaptionTest, HasAHaloFromAShadowWithoutOffset) {
+    auto sticker = caption("H", 0.5);
+    sticker->setFloatVal("fontsize", 90);
+    const Box letter(draw(*sticker, {320, 180}));
+    sticker->setFloatVal("shadowraduis", 16);
+    sticker->setVec4Val("shadowcolor", {0, 1, 0, 1});
+    const platform::Image image = draw(*sticker, {320, 180});
+    const auto green = [&](int x) { return image.rgba[(90 * 320 + x) * 4 + 1]; };
+    EXPECT_GT(green(letter.left - 8), 10);
+    EXPECT_GT(green(letter.left - 3), green(letter.left - 8) + 10);
+    EXPECT_NEAR(green(letter.right + 2), green(letter.left - 3), 10) << "on both sides alike";
+    EXPECT_EQ(green(letter.left - 30), 0);
+}
+
+TEST_F(CaptionTest, LetsTheFilmThroughItsOutline) {
+    auto sticker = caption("l", 0.9);         // a bar in the middle of the frame
+    sticker->setFloatVal("strokewidth", 12);  // wider than the bar
+    sticker->setVec4Val("strokecolor", {1, 0, 0, 1});
+    for (const float alpha : {1.f, 0.5f, 0.f}) {
+        sticker->setVec4Val("tcolor", {0, 1, 0, alpha});
+        const platform::Image image = draw(*sticker, {320, 180}, 0, {0, 0, 1, 1});
+        const Box outline(image);
+        ASSERT_FALSE(outline.empty());
+        const uint8_t* inside = &image.rgba[(90 * 320 + (outline.left + outline.right) / 2) * 4];
+        EXPECT_EQ(inside[0], 0) << alpha;
+        EXPECT_NEAR(inside[1], 255 * alpha, 2);
+        EXPECT_NEAR(inside[2], 255 * (1 - alpha), 2);
+    }
 }
 
 TEST_F(CaptionTest, JoinsLongTextsWithoutASeam) {
