@@ -61,7 +61,8 @@ Matrix4f rotate(float aspect, double angle, const Vector3f& axis,
     Eigen::Affine3f turn = Eigen::Translation3f(center) *
                            Eigen::AngleAxisf(static_cast<float>(angle), axis) *
                            Eigen::Translation3f(-center);
-    return Eigen::Vector4f(1 / aspect, 1, 1, 1).asDiagonal() * turn.matrix() *
+    // Flat again afterwards: the GPU would clip what has a depth beyond 1.
+    return Eigen::Vector4f(1 / aspect, 1, 0, 1).asDiagonal() * turn.matrix() *
            Eigen::Vector4f(aspect, 1, 1, 1).asDiagonal();
 }
 

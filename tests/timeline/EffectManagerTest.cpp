@@ -229,6 +229,14 @@ TEST(StickerAnimation, MovesThroughItsPhases) {
     EXPECT_EQ(info.getAnimation(kSecond / 2, kSecond).kind, 0) << "no room for both ends";
     EXPECT_EQ(info.getAnimation(-1, 5 * kSecond).kind, 0);
 
+    // The ends of a wide sticker that turns about the upright axis stay within the clip volume.
+    info.slots[1] = {20, 0, 3};
+    const Eigen::Vector4f end =
+        info.getAnimation(kSecond + kSecond / 6, 5 * kSecond).getAniMatrix(2) *
+        Eigen::Vector4f(1, 0, 0, 1);
+    EXPECT_NEAR(end.x(), 0.5, 2e-3);
+    EXPECT_LE(std::abs(end.z()), end.w());
+
     info.slots[2] = {8, kSecond, 1};
     EXPECT_NEAR(info.getAnimation(4750000, 5 * kSecond).getAniAlpha(), 0.25, 1e-3);
 }
