@@ -4,7 +4,6 @@
 #include <libyuv.h>
 
 #include <algorithm>
-#include <cstring>
 
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/core/PathUtils.h"
@@ -15,6 +14,10 @@
 #include "kestrom/media/demux/SimpleVideoDemuxer.h"
 #include "kestrom/media/demux/SourceType.h"
 #include "platform/Bundle.h"
+
+extern "C" {
+#include <libswscale/swscale.h>
+}
 
 namespace duzevuzuve {
 namespace {
@@ -64,33 +67,37 @@ int reducedSide(int side, int sampleSize) {
     return std::max((reduced + kSideMultiple - 1) / kSideMultiple * kSideMultiple, kSideMultiple);
 }
 
-// Where libyuv blends columns, it gives them 127 of 128 parts: all values come out 1 or 2 too low,
-// and opaque pictures not quite opaque. It blends none in a reduction by a whole number.
-bool losesLight(const platform::Image& image, int width, int height) {
-    const bool isWhole = image.width % width == 0 && image.height % height == 0;
-    return image.width > 1 && image.width != width && !isWhole;
-}
-
-void bringBackLight(uint8_t* row, int bytes) {
-    constexpr uint64_t kOnes = 0x0101010101010101, kLow = 0x7f * kOnes;
-    for (int i = 0; i < bytes; i += 8) {  // eight values at a time
-        uint64_t values;
-        std::memcpy(&values, row + i, 8);
-        const uint64_t aboveHalf = values >> 7 & kOnes;
-        const uint64_t aboveZero = (((values & kLow) + kLow) | values) >> 7 & kOnes;
-        values += aboveHalf + aboveZero;
-        std::memcpy(row + i, &values, 8);
-    }
+// With an area filter, so that thin lines stay and fine patterns give no moiré; libyuv has none for
+// RGBA. swscale would take RGBA through YUV and back, so it gets the channels as the planes of a
+// format that it leaves as it is.
+bool scaleByArea(const platform::Image& image, AVFrame* frame) {
+    constexpr AVPixelFormat kPlanes = AV_PIX_FMT_YUVA444P;
+    const std::unique_ptr<SwsContext, decltype(&sws_freeContext)> scaler(
+        sws_getContext(image.width, image.height, kPlanes, frame->width, frame->height, kPlanes,
+                       SWS_AREA | SWS_ACCURATE_RND, nullptr, nullptr, nullptr),
+        sws_freeContext);
+    const AVFramePtr from = newAVFrame(), to = newAVFrame();
+    if (!scaler || avframe_get_video_buffer(from.get(), image.width, image.height, kPlanes) < 0 ||
+        avframe_get_video_buffer(to.get(), frame->width, frame->height, kPlanes) < 0)
+        return false;
+    const int fromRow = from->linesize[0], toRow = to->linesize[0];
+    libyuv::SplitARGBPlane(image.rgba.data(), image.width * 4, from->data[0], fromRow,
+                           from->data[1], fromRow, from->data[2], fromRow, from->data[3], fromRow,
+                           image.width, image.height);
+    sws_scale(scaler.get(), from->data, from->linesize, 0, image.height, to->data, to->linesize);
+    libyuv::MergeARGBPlane(to->data[0], toRow, to->data[1], toRow, to->data[2], toRow, to->data[3],
+                           toRow, frame->data[0], frame->linesize[0], frame->width, frame->height);
+    return true;
 }
 
 bool scaleToFrame(AVFrame* frame, const platform::Image& image, int width, int height) {
-    av_frame_unref(frame);
     if (avframe_get_video_buffer(frame, width, height, AV_PIX_FMT_RGBA) < 0) return false;
-    libyuv::ARGBScale(image.rgba.data(), image.width * 4, image.width, image.height, frame->data[0],
-                      frame->linesize[0], width, height, libyuv::kFilterBox);
-    if (losesLight(image, width, height))
-        for (int y = 0; y < height; ++y)
-            bringBackLight(frame->data[0] + ptrdiff_t{frame->linesize[0]} * y, width * 4);
+    if (width == image.width && height == image.height) {
+        libyuv::ARGBCopy(image.rgba.data(), width * 4, frame->data[0], frame->linesize[0], width,
+                         height);
+    } else if (!scaleByArea(image, frame)) {
+        return false;
+    }
     av_dict_set(&frame->metadata, "premultiplied", "1", 0);
     return true;
 }

@@ -21,12 +21,16 @@ TEST(ImageIO, DecodesNearTheSizeThatIsNeeded) {
     std::filesystem::create_directories(folder);
     const std::string photo = folder / "photo.jpg", dot = folder / "dot.png";
     ASSERT_TRUE(platform::writeJpeg(photo, plainImage(400, 300)));
+    const std::string line = folder / "line.png", icon = folder / "icon.png";
     ASSERT_TRUE(platform::writePng(dot, plainImage(2, 2)));
+    ASSERT_TRUE(platform::writePng(line, plainImage(1920, 1)));
+    ASSERT_TRUE(platform::writePng(icon, plainImage(48, 24)));
 
     const struct {
         std::string path;
         int sampleSize, width, height;
-    } cases[] = {{photo, 1, 400, 300}, {photo, 2, 200, 152}, {photo, 3, 136, 100}, {dot, 1, 4, 4}};
+    } cases[] = {{photo, 1, 400, 300}, {photo, 2, 200, 152}, {photo, 3, 136, 100},
+                 {dot, 1, 4, 4},       {line, 3, 640, 4},    {icon, 5, 12, 4}};
     for (const auto& c : cases) {
         const AVFramePtr frame = newAVFrame();
         ASSERT_TRUE(decodeImage(frame.get(), "file://" + c.path, c.sampleSize));
@@ -43,6 +47,25 @@ TEST(ImageIO, DecodesNearTheSizeThatIsNeeded) {
     EXPECT_EQ(getResImageSize("missing"), KGL::Extent2D());
     EXPECT_EQ(getResImageSize(std::string(300, 'a')), KGL::Extent2D())
         << "longer than a name can be";
+}
+
+// Thin lines in both directions, one to each pixel of the result, which must be of one even colour.
+TEST(ImageIO, ReducesByTheMeanOfAllPixels) {
+    for (const int sampleSize : {2, 3, 5, 8}) {
+        const int side = 16 * sampleSize;
+        platform::Image grid = plainImage(side, side);
+        for (int i = 0; i < side * side; ++i) {
+            if (i % side % sampleSize == 0) grid.rgba[i * 4] = 0;
+            if (i / side % sampleSize == 0) grid.rgba[i * 4 + 2] = 0;
+        }
+        const std::string path = temporaryFile("grid.png");
+        ASSERT_TRUE(platform::writePng(path, grid));
+        const AVFramePtr frame = newAVFrame();
+        ASSERT_TRUE(decodeImage(frame.get(), path, sampleSize));
+        const int mean = 255 - 255 / sampleSize, expected[] = {mean, 255, mean, 255};
+        const uint8_t* row = frame->data[0] + 8 * frame->linesize[0];
+        for (int i = 0; i < 16 * 4; ++i) ASSERT_NEAR(row[i], expected[i % 4], 1) << sampleSize;
+    }
 }
 
 TEST(ImageIO, FallsBackToFFmpeg) {
