@@ -1,5 +1,7 @@
 #include "kestrom/graphics/MediaTexture.h"
 
+#include <libyuv.h>
+
 #include <algorithm>
 #include <array>
 #include <cstring>
@@ -21,13 +23,15 @@ struct MediaTexLayout {
     std::array<Format, 4> planes;
     bool swapped = false;  // red and blue, or U and V
     int bits = 8;
-    int shiftBits = 0;
+    int shiftBits = 0;  // unused bits at the low end of a sample
 };
 
 namespace {
 
-constexpr auto R8 = Format::R8UNorm, RG8 = Format::RG8UNorm, R16 = Format::R16UNorm,
-               RG16 = Format::RG16UNorm, RGB8 = Format::RGB8UNorm, RGBA8 = Format::RGBA8UNorm;
+// Samples of ten bits become half floats, which hold them exactly and which every driver can
+// filter: normalised 16-bit textures are an extension.
+constexpr auto R8 = Format::R8UNorm, RG8 = Format::RG8UNorm, R16 = Format::R16Float,
+               RG16 = Format::RG16Float, RGB8 = Format::RGB8UNorm, RGBA8 = Format::RGBA8UNorm;
 
 constexpr MediaTexLayout kLayouts[] = {
     {AV_PIX_FMT_YUV420P, MediaTexLayout::yuv420p, {R8, R8, R8}},
@@ -93,14 +97,24 @@ void MediaTexture::upload(KGLTexture& texture, const uint8_t* data, int strideBy
     const int pixelBytes = KGL::GetFormatAttribs(texture.format).bitSize / 8;
     const int rowBytes = int(texture.size.width) * pixelBytes;
     const int height = int(texture.size.height);
-    if (strideBytes > 0 && strideBytes % pixelBytes == 0) {
+    const bool halfFloats = layout_->bits > 8;
+    if (!halfFloats && strideBytes > 0 && strideBytes % pixelBytes == 0) {
         texture.updateTexture(data, strideBytes * (height - 1) + rowBytes,
                               strideBytes / pixelBytes);
         return;
     }
     packed_.resize(size_t(rowBytes) * height);
+    const float scale = 1.f / float(1 << (layout_->bits + layout_->shiftBits));
     for (int y = 0; y < height; ++y) {
-        std::memcpy(&packed_[size_t(rowBytes) * y], data + ptrdiff_t(strideBytes) * y, rowBytes);
+        const uint8_t* from = data + ptrdiff_t(strideBytes) * y;
+        uint8_t* to = &packed_[size_t(rowBytes) * y];
+        if (halfFloats) {
+            libyuv::HalfFloatPlane(reinterpret_cast<const uint16_t*>(from), rowBytes,
+                                   reinterpret_cast<uint16_t*>(to), rowBytes, scale, rowBytes / 2,
+                                   1);
+        } else {
+            std::memcpy(to, from, rowBytes);
+        }
     }
     texture.updateTexture(packed_.data(), int(packed_.size()));
 }
@@ -131,7 +145,6 @@ void MediaTexture::renderToTarget(Graphic* graphic, KGLRenderTarget* target,
     }
     painter->updateColorMatrix({.yuvToRgb = matrices_.getYuvToRgbMatrix(),
                                 .bits = layout_->bits,
-                                .shiftBits = layout_->shiftBits,
                                 .fullRange = fullRange_,
                                 .swapChroma = layout_->swapped});
     painter->setLightAttribute(matrices_.getGamutMatrix(), peak_);

@@ -78,8 +78,8 @@ YuvMediaPainter::YuvMediaPainter(AVColorTransferCharacteristic transfer) : trans
 void YuvMediaPainter::updateColorMatrix(const YuvCoding& coding) {
     const float step = float(1 << (coding.bits - 8));  // codes for one of eight bits
     const float white = float((1 << coding.bits) - 1);
-    // What the shader reads for one code: the GPU takes the largest sample for 1.
-    const float code = coding.bits == 8 ? 1.f / 255.f : float(1 << coding.shiftBits) / 65535.f;
+    // What the shader reads for one code.
+    const float code = 1.f / (coding.bits == 8 ? white : white + 1);
 
     const Eigen::Vector3f zero(coding.fullRange ? 0.f : 16.f * step, 128.f * step, 128.f * step);
     Eigen::Vector3f range(219.f * step, 224.f * step, 224.f * step);

@@ -8,8 +8,7 @@ namespace duzevuzuve {
 // How samples stand for luma and chroma.
 struct YuvCoding {
     Eigen::Matrix3f yuvToRgb;
-    int bits = 8;       // more than 8 lie in 16
-    int shiftBits = 0;  // unused bits at their low end
+    int bits = 8;  // with more, the textures hold floats: the sample divided by 2^bits
     bool fullRange = false;
     bool swapChroma = false;  // V comes before U
 };

@@ -126,6 +126,22 @@ TEST_F(MediaTextureTest, DrawsTheColoursThatTheFrameMeans) {
     }
 }
 
+// OpenGL ES 3.0 has no normalised 16-bit textures. Mesa reads once which extensions to hide, so
+// this takes a new process.
+TEST_F(MediaTextureTest, DrawsTenBitsWithoutExtensions) {
+    const auto drawsRight = [this](AVPixelFormat format) {
+        const AVFramePtr frame = convert(*makePattern(), format, AVCOL_SPC_BT709, AVCOL_RANGE_MPEG);
+        const AVFramePtr rgba = convert(*frame, AV_PIX_FMT_RGBA, AVCOL_SPC_BT709, AVCOL_RANGE_MPEG);
+        return difference(draw(*frame), *rgba) <= 3;
+    };
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    setenv("MESA_EXTENSION_OVERRIDE", "-GL_EXT_texture_norm16", 1);
+    EXPECT_EXIT(
+        std::_Exit(drawsRight(AV_PIX_FMT_YUV420P10LE) && drawsRight(AV_PIX_FMT_P010LE) ? 0 : 1),
+        testing::ExitedWithCode(0), "");
+    unsetenv("MESA_EXTENSION_OVERRIDE");
+}
+
 TEST_F(MediaTextureTest, TakesRowsAsTheyLie) {
     const AVFramePtr pattern = makePattern();
     const AVFramePtr planar =
