@@ -1,8 +1,9 @@
-// Exports four edits of 16 s at 1080p30, and does the same with the ffmpeg tool and the same codec
-// settings. Prints the engine's time beside the tool's.
+// Exports four edits of 16 s at 1080p30 with a host's default settings, and does the same with the
+// ffmpeg tool at the same preset and bit rate. Prints the engine's time beside the tool's.
 //     bench_export [edit] [rounds]
 
 #include "bench/BenchMedia.h"
+#include "kestrom/core/ExportDefaults.h"
 #include "kestrom/playback/TimelineContext.h"
 #include "kestrom/timeline/VideoClip.h"
 #include "tests/support/EventLog.h"
@@ -49,8 +50,6 @@ bool exportWithEngine(const Edit& edit) {
     setting->path = bench::kFolder + "/kestrom_bench_engine_" + edit.name + ".mp4";
     setting->vsetting.width = 1920;
     setting->vsetting.height = 1080;
-    setting->vsetting.hwencoder = false;
-    setting->vsetting.rcmode = kRateConstantQuality;
     setting->vsetting.profile = "high";
     context.compile(setting);
     return events->waitForEnd(600) == "AVMuxerEnd";
@@ -61,12 +60,12 @@ bool exportWithTool(const Edit& edit) {
     const std::string parts = edit.overlayHeight > 0
                                   ? "-t 16 -i " + film + " -ss 2 -t 16 -i " + film
                                   : "-ss 1 -t 8 -i " + film + " -ss 10 -t 8 -i " + film;
+    const std::string bitRate = std::to_string(getSwDefaultExportBitrate({1920, 1080}, 30));
     return bench::run(bench::kTool + parts +
                       " -filter_complex \"[0:v]scale=1920:1080[a];[1:v]scale=1920:1080[b];" +
-                      edit.filter +
-                      "\" -c:v libx264 -preset superfast -crf 23 "
-                      "-profile:v high -g 30 -bf 0 -refs 1 -c:a aac -b:a 128k " +
-                      bench::kFolder + "/kestrom_bench_tool_" + edit.name + ".mp4");
+                      edit.filter + "\" -c:v libx264 -preset superfast -b:v " + bitRate +
+                      " -profile:v high -g 30 -bf 0 -refs 1 -c:a aac -b:a 128k " + bench::kFolder +
+                      "/kestrom_bench_tool_" + edit.name + ".mp4");
 }
 
 }  // namespace

@@ -79,13 +79,13 @@ struct VideoEncoder::Codec {
     }
 };
 
-// x264 would take three times as many, and each has pictures of its own, 10 MB at 720p. Whoever
-// decodes and draws the film needs the other processors. 0 is the encoder's choice.
+// With fewer than one for each processor, an export waits for the encoder. x264 would take half as
+// many again, but each has pictures of its own: 10 MB at 720p, 70 MB at 4K. 0 is its own choice.
 static int threadsFor(const VideoEncoderSetting& setting) {
     if (setting.threads > 0 || setting.hevc) return setting.threads;
     const int processors = int(std::thread::hardware_concurrency());
     const int worthwhile = setting.height / 32;
-    return std::max(1, std::min(processors / 2, worthwhile));
+    return std::max(1, std::min(processors, worthwhile));
 }
 
 VideoEncoder::VideoEncoder(std::unique_ptr<Codec> codec)

@@ -7,6 +7,7 @@
 #include "kestrom/graphics/CpuPictureConverter.h"
 #include "kestrom/graphics/Graphic.h"
 #include "kestrom/kgl/gles/GLError.h"
+#include "kestrom/media/filter/VTBFrame.h"
 
 namespace duzevuzuve {
 
@@ -33,37 +34,70 @@ AVFramePtr Yuv420PMediaConverter::getYuvFrame(KGLRenderTarget* source) {
 }
 
 std::function<AVFramePtr()> Yuv420PMediaConverter::beginYuvFrame(KGLRenderTarget* source) {
-    turn_ = 1 - turn_;
-    source = inOutSize(source);
-    std::function<AVFramePtr()> finish;
-    if (planeReader_) {
-        const int buffer = planeReader_->begin(source->colorTexture.get());
-        finish = [this, buffer] { return planeReader_->finish(buffer, frames_); };
-    } else {
-        begun_[turn_] = source->colorTexture;
-        finish = [this, turn = turn_] { return readYuvFrame(*begun_[turn]); };
-    }
-    KGL_CHECK(glFlush());
-    return finish;
+    return [this, begun = begin(source)] { return finishYuvFrame(begun); };
 }
 
-// The rows come from the GPU bottom first: all conversions below turn them by a negative height.
-// This one goes part by part, so that each is converted in the cache.
-AVFramePtr Yuv420PMediaConverter::readYuvFrame(const KGLTexture& picture) {
+AVFramePtr Yuv420PMediaConverter::getPixelBufferYuvFrame(KGLRenderTarget* source) {
+    return beginPixelBufferYuvFrame(source)();
+}
+
+std::function<AVFramePtr()> Yuv420PMediaConverter::beginPixelBufferYuvFrame(
+    KGLRenderTarget* source) {
+    return [this, begun = begin(source)] { return finishPixelBufferYuvFrame(begun); };
+}
+
+int Yuv420PMediaConverter::begin(KGLRenderTarget* source) {
+    turn_ = 1 - turn_;
+    source = inOutSize(source);
+    if (!planeReader_) begun_[turn_] = source->colorTexture;
+    const int begun = planeReader_ ? planeReader_->begin(source->colorTexture.get()) : turn_;
+    KGL_CHECK(glFlush());
+    return begun;
+}
+
+AVFramePtr Yuv420PMediaConverter::finishYuvFrame(int begun) {
+    if (planeReader_) return planeReader_->finish(begun, frames_);
     AVFramePtr frame = frames_.newFrame(AV_PIX_FMT_YUV420P, outSize_);
     if (!frame) return nullptr;
-    const int width = int(outSize_.width), height = int(outSize_.height);
-    pixels_.resize(size_t(width) * kRowsInCache * 4);
-    for (int y = 0; y < height; y += kRowsInCache) {
-        const int rows = std::min(kRowsInCache, height - y);
-        graphic_.getKGLGraphic()->readPixels(picture, height - y - rows, rows, pixels_.data());
+    const int width = int(outSize_.width);
+    readInParts(*begun_[begun], [&](int y, int rows) {
         uint8_t* planes[3];
         for (int i = 0; i < 3; ++i)
             planes[i] = frame->data[i] + ptrdiff_t(frame->linesize[i]) * (i ? y / 2 : y);
         libyuv::ABGRToI420(pixels_.data(), width * 4, planes[0], frame->linesize[0], planes[1],
                            frame->linesize[1], planes[2], frame->linesize[2], width, -rows);
-    }
+    });
     return frame;
+}
+
+AVFramePtr Yuv420PMediaConverter::finishPixelBufferYuvFrame(int begun) {
+    auto buffer = newPixelBuffer(false);
+    if (!buffer) return nullptr;
+    if (planeReader_) {
+        const AVFramePtr planar = finishYuvFrame(begun);
+        if (!planar || !copyDataToPixelBuffer(*buffer, planar.get())) return nullptr;
+    } else {
+        const int width = int(outSize_.width);
+        const size_t luma = buffer->bytesPerRow(0), chroma = buffer->bytesPerRow(1);
+        readInParts(*begun_[begun], [&](int y, int rows) {
+            libyuv::ABGRToNV12(pixels_.data(), width * 4, buffer->data(0) + luma * y, luma,
+                               buffer->data(1) + chroma * (y / 2), chroma, width, -rows);
+        });
+    }
+    return wrap(std::move(buffer));
+}
+
+// Into pixels_, from the top, so that each part is converted in the cache. The rows come from the
+// GPU bottom first: all conversions here turn them by a negative height.
+void Yuv420PMediaConverter::readInParts(const KGLTexture& picture,
+                                        const std::function<void(int y, int rows)>& convert) {
+    const int height = int(outSize_.height);
+    pixels_.resize(size_t(outSize_.width) * kRowsInCache * 4);
+    for (int y = 0; y < height; y += kRowsInCache) {
+        const int rows = std::min(kRowsInCache, height - y);
+        graphic_.getKGLGraphic()->readPixels(picture, height - y - rows, rows, pixels_.data());
+        convert(y, rows);
+    }
 }
 
 AVFramePtr Yuv420PMediaConverter::getRGBAFrame(KGLRenderTarget* source) {
@@ -72,15 +106,6 @@ AVFramePtr Yuv420PMediaConverter::getRGBAFrame(KGLRenderTarget* source) {
     libyuv::ARGBCopy(readPixels(source), outSize_.width * 4, frame->data[0], frame->linesize[0],
                      outSize_.width, -int(outSize_.height));
     return frame;
-}
-
-AVFramePtr Yuv420PMediaConverter::getPixelBufferYuvFrame(KGLRenderTarget* source) {
-    auto buffer = newPixelBuffer(false);
-    if (!buffer) return nullptr;
-    libyuv::ABGRToNV12(readPixels(source), outSize_.width * 4, buffer->data(0),
-                       buffer->bytesPerRow(0), buffer->data(1), buffer->bytesPerRow(1),
-                       outSize_.width, -int(outSize_.height));
-    return wrap(std::move(buffer));
 }
 
 AVFramePtr Yuv420PMediaConverter::getPixelBufferRGBAFrame(KGLRenderTarget* source) {

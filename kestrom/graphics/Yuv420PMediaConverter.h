@@ -31,13 +31,18 @@ public:
     AVFramePtr getRGBAFrame(KGLRenderTarget* source);
     // Frames around a pixel buffer; null when none can be had.
     AVFramePtr getPixelBufferYuvFrame(KGLRenderTarget* source);  // NV12
+    std::function<AVFramePtr()> beginPixelBufferYuvFrame(KGLRenderTarget* source);
     AVFramePtr getPixelBufferRGBAFrame(KGLRenderTarget* source);
     std::shared_ptr<platform::PixelBuffer> getRGBAPixelBuffer(KGLRenderTarget* source);
 
 private:
     KGLRenderTarget* inOutSize(KGLRenderTarget* source);
     const uint8_t* readPixels(KGLRenderTarget* source);
-    AVFramePtr readYuvFrame(const KGLTexture& picture);
+    int begin(KGLRenderTarget* source);  // answers what the next two want
+    AVFramePtr finishYuvFrame(int begun);
+    AVFramePtr finishPixelBufferYuvFrame(int begun);
+    void readInParts(const KGLTexture& picture,
+                     const std::function<void(int y, int rows)>& convert);
     std::shared_ptr<platform::PixelBuffer> newPixelBuffer(bool rgba);
 
     Graphic& graphic_;

@@ -17,8 +17,8 @@ std::function<AVFramePtr()> VTBEncodeConsumer::readFrame(Graphic& graphic) {
     const VideoEncSetting& video = setting().vsetting;
     Yuv420PMediaConverter* converter = graphic.getyuv420Converter(video.width, video.height);
     KGLRenderTarget* target = graphic.getCurrentTarget();
-    return hold(video.rgbaformat ? converter->getPixelBufferRGBAFrame(target)
-                                 : converter->getPixelBufferYuvFrame(target));
+    if (!video.rgbaformat) return converter->beginPixelBufferYuvFrame(target);
+    return hold(converter->getPixelBufferRGBAFrame(target));
 }
 
 }  // namespace duzevuzuve

@@ -112,7 +112,7 @@ TEST_F(ReadBackTest, FramesComeUprightInEveryLayout) {
     }
 }
 
-// The GPU's own conversion gives the same frames, two of them on their way at a time.
+// The GPU's own conversion and pixel buffers give the same frames, two on their way at a time.
 TEST_F(ReadBackTest, ConvertsOnTheGpuAsOnTheCpu) {
     const auto noise = [](int seed) {
         return [seed](int x, int y) -> std::array<uint8_t, 4> {
@@ -120,31 +120,43 @@ TEST_F(ReadBackTest, ConvertsOnTheGpuAsOnTheCpu) {
             return {uint8_t(i * 37), uint8_t(i * 59), uint8_t(i * 83), 255};
         };
     };
-    const KGL::Extent2D size{64, 32};
+    // Of a planar frame, or of one in NV12.
+    const auto sample = [](const AVFrame& frame, int plane, int x, int y) {
+        const auto nv12 = avframe_get_pixel_buffer(&frame);
+        if (!nv12) return frame.data[plane][y * frame.linesize[plane] + x];
+        if (plane == 0) return nv12->data(0)[y * nv12->bytesPerRow(0) + x];
+        return nv12->data(1)[y * nv12->bytesPerRow(1) + 2 * x + plane - 1];
+    };
+    const KGL::Extent2D size{64, 40};  // the CPU reads it in two parts
     Yuv420PMediaConverter cpu(graphic, size, false), gpu(graphic, size, true);
-    std::function<AVFramePtr()> previous[2];
+    Yuv420PMediaConverter cpuBuffers(graphic, size, false), gpuBuffers(graphic, size, true);
+    std::function<AVFramePtr()> previous[4];
     for (int i = 0; i <= 5; ++i) {
         const auto target = this->gpu()->createRenderTarget(size);
         const auto picture = texture(size, noise(i));
         picture->opaque = true;
         graphic.drawUnchanged(picture.get(), target.get());
-        std::function<AVFramePtr()> next[2] = {cpu.beginYuvFrame(target.get()),
-                                               gpu.beginYuvFrame(target.get())};
+        std::function<AVFramePtr()> next[4] = {cpu.beginYuvFrame(target.get()),
+                                               gpu.beginYuvFrame(target.get()),
+                                               cpuBuffers.beginPixelBufferYuvFrame(target.get()),
+                                               gpuBuffers.beginPixelBufferYuvFrame(target.get())};
         std::swap(previous, next);
         if (i == 0) continue;
         const AVFramePtr expected = next[0]();
-        const AVFramePtr frame = next[1]();
-        ASSERT_TRUE(expected && frame);
-        int worst = 0;
-        for (int plane = 0; plane < 3; ++plane) {
-            for (int y = 0; y < (plane ? 16 : 32); ++y) {
-                for (int x = 0; x < (plane ? 32 : 64); ++x)
-                    worst = std::max(
-                        worst, std::abs(frame->data[plane][y * frame->linesize[plane] + x] -
-                                        expected->data[plane][y * expected->linesize[plane] + x]));
+        for (const int way : {1, 2, 3}) {
+            const AVFramePtr frame = next[way]();
+            ASSERT_TRUE(expected && frame);
+            EXPECT_EQ(frame->format, way == 1 ? AV_PIX_FMT_YUV420P : AV_PIX_FMT_VIDEOTOOLBOX);
+            int worst = 0;
+            for (int plane = 0; plane < 3; ++plane) {
+                for (int y = 0; y < (plane ? 20 : 40); ++y) {
+                    for (int x = 0; x < (plane ? 32 : 64); ++x)
+                        worst = std::max(worst, std::abs(sample(*frame, plane, x, y) -
+                                                         sample(*expected, plane, x, y)));
+                }
             }
+            EXPECT_LE(worst, 2) << "way " << way;
         }
-        EXPECT_LE(worst, 2);
     }
 }
 
