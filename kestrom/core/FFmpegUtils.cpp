@@ -2,18 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 
 #include "kestrom/core/AVTimeRange.h"
 #include "kestrom/core/StringUtils.h"
 
-extern "C" {
-#include <libswscale/swscale.h>
-}
-
-void avframe_delete(AVFrame* frame) {
-    av_frame_free(&frame);
-}
 void avpacket_delete(AVPacket* packet) {
     av_packet_free(&packet);
 }
@@ -82,24 +74,6 @@ int avframe_get_video_buffer(AVFrame* frame, int width, int height, int format) 
     frame->height = height;
     frame->format = format;
     return av_frame_get_buffer(frame, 0);
-}
-
-AVFrame* ChangeVideoFormat(AVFrame* frame, int format) {
-    AVFramePtr out = newAVFrame();
-    if (!out || avframe_get_video_buffer(out.get(), frame->width, frame->height, format) < 0) {
-        std::puts("Could not allocate destination image");
-        return nullptr;
-    }
-    const std::unique_ptr<SwsContext, decltype(&sws_freeContext)> scaler(
-        sws_getContext(frame->width, frame->height, AVPixelFormat(frame->format), frame->width,
-                       frame->height, AVPixelFormat(format), SWS_BILINEAR, nullptr, nullptr,
-                       nullptr),
-        sws_freeContext);
-    if (!scaler || sws_scale(scaler.get(), frame->data, frame->linesize, 0, frame->height,
-                             out->data, out->linesize) <= 0)
-        return nullptr;
-    out->pts = frame->pts;
-    return out.release();
 }
 
 void avpacket_init(AVPacket* packet) {

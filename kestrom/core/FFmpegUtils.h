@@ -5,11 +5,9 @@
 #include <string>
 
 #include "kestrom/core/AVPtr.h"
-#include "kestrom/core/Export.h"
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/core/VideoOrientation.h"
 
-void avframe_delete(AVFrame* frame);
 void avpacket_delete(AVPacket* packet);
 void avioDelete(AVIOContext* io);
 
@@ -30,8 +28,6 @@ void avframe_set_raw_pts(AVFrame* frame, int64_t pts);
 int avframe_get_audio_buffer(AVFrame* frame, int sampleRate, int channels, uint64_t layout,
                              int format, int nbSamples);
 int avframe_get_video_buffer(AVFrame* frame, int width, int height, int format);
-// The picture in another pixel format, as a new frame; null on failure. Hosts call it, too.
-extern "C" KESTROM_API AVFrame* ChangeVideoFormat(AVFrame* frame, int format);
 
 void avpacket_init(AVPacket* packet);
 int avpacket_move_ref_wrapper(AVPacket* dst, AVPacket* src);

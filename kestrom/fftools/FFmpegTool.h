@@ -3,8 +3,7 @@
 #include <cstdint>
 
 #include "kestrom/core/Export.h"
-
-struct AVDictionary;
+#include "kestrom/core/FFmpegObjects.h"
 
 // Runs ffmpeg command lines inside the process, one at a time however many threads ask.
 extern "C" {
@@ -13,7 +12,8 @@ extern "C" {
 // must return soon, and must not start another run: that would wait for itself.
 struct video_edit_callbacks {
     void* opaque;  // First argument of each callback.
-    // One entry, "error": the stage that failed, a colon and the message. Copy what you keep.
+    // One entry, "error": the stage that failed, a colon and the message. Read it with
+    // avdictionary_value(), and copy what you keep.
     void (*event_cb)(void* opaque, AVDictionary* event);
     void (*progress_cb)(void* opaque, int64_t microseconds);  // How much has been written.
     int (*abort_cb)(void* opaque);  // Not 0: finish the files as they are and stop.

@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "kestrom/core/Export.h"
+#include "kestrom/core/FFmpegObjects.h"
 
 extern "C" {
 
@@ -16,7 +17,8 @@ KESTROM_API uint16_t update_crc_16(uint16_t crc, uint8_t byte);
 
 // Codes are short texts over an alphabet of the caller's, read as numbers. These append check
 // digits (of 16 bits, or else 8), test them, and take them off again. What comes out is freed with
-// av_free(); it is null for codes of more than 16 characters and alphabets of fewer than two.
+// avstring_delete(); it is null for codes of more than 16 characters and alphabets of fewer than
+// two.
 KESTROM_API int encoder_with_crc(const char* code, const char* alphabet, int use16Bits, char** out);
 KESTROM_API int check_crc(const char* code, const char* alphabet, int use16Bits);
 KESTROM_API int origincode(const char* code, const char* alphabet, int use16Bits, char** out);

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "kestrom/core/Export.h"
+#include "kestrom/core/FFmpegObjects.h"
 
 // Voice, speed and speed curves as plain functions on opaque handles, for code that can't use the
 // engine's classes: its own filters inside FFmpeg, and C callers.
@@ -50,7 +51,7 @@ KESTROM_API void varSpeedCalc_release(void* handle);
 KESTROM_API void varSpeedCalc_setPoints(void* handle, const int64_t* rawUs, const float* speeds,
                                         int count);
 KESTROM_API void varSpeedCalc_setPointsStr(void* handle, const char* curve);
-// The text of a curve, to be freed with av_free(); null when the points make none.
+// The text of a curve, to be freed with avstring_delete(); null when the points make none.
 KESTROM_API char* varSpeedCalc_getPointsStr(const int64_t* rawUs, const float* speeds, int count);
 KESTROM_API int64_t varSpeedCalc_getRealPtsUs(void* handle, int64_t raw);
 KESTROM_API int64_t varSpeedCalc_getRawPtsUs(void* handle, int64_t real);

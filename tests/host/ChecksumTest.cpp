@@ -4,11 +4,9 @@
 
 #include <string>
 
-#include "kestrom/core/FFmpeg.h"
-
 static std::string taken(char* text) {
     const std::string copy = text ? text : "(none)";
-    av_free(text);
+    avstring_delete(text);
     return copy;
 }
 
