@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <limits>
 
+#include "kestrom/core/Export.h"
+
 namespace duzevuzuve {
 
 inline constexpr int64_t kUnboundedStart = std::numeric_limits<int64_t>::min();
@@ -11,7 +13,7 @@ inline constexpr int64_t kUnboundedEnd = std::numeric_limits<int64_t>::max();
 inline constexpr int64_t kFarthestUs = int64_t(1) << 44;
 
 // A span of microseconds from start up to, not including, end. It never ends before it starts.
-class AVTimeRange {
+class KESTROM_API AVTimeRange {
 public:
     AVTimeRange() = default;  // 0 to unbounded
     AVTimeRange(int64_t start, int64_t end) { setRange(start, end); }

@@ -7,6 +7,8 @@
 #include <mutex>
 #include <string>
 
+#include "kestrom/core/Export.h"
+
 enum kThreadPriority { kThreadPriorityMin = 0, kThreadPriorityMiddle = 1, kThreadPriorityMax = 2 };
 
 // Both act on the calling thread; 0 is success. The priority stays within the thread's policy.
@@ -16,7 +18,7 @@ int setCurrentThreadName(const std::string& name);
 // Base of every long-running worker. The subclass implements threadLoopInternal() as
 //     while (!isQuit()) { ++loopCount_; ... or wait(10); }
 // names itself in threadName_, and calls releaseHandleThread() first in its destructor.
-class CustomThread {
+class KESTROM_API CustomThread {
 public:
     // A reusable worker that is still winding down when it is started again goes on with another
     // run on the same thread; any other one is waited for and gets a new thread.

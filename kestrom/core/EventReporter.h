@@ -15,7 +15,7 @@ namespace duzevuzuve {
 enum EventType : int { kPlayPosition = 0, kExportPosition = 1, kSeekComplete = 2 };
 
 // Where the engine tells its caller what happens; called on whichever thread has something to say.
-class EventReporter {
+class KESTROM_API EventReporter {
 public:
     virtual ~EventReporter() = default;
     virtual void reportEvent(const std::string& key, const std::string& value) = 0;
@@ -23,7 +23,7 @@ public:
     // ("error", code) for receivers that have no use for the text.
     virtual void reportError(const EngineError& error) { reportEvent("error", error.code); }
 
-    void reportEvent(const AVDictionary* entries);
+    void reportEvent(const AVDictionary* entries);  // each of them, in their order
     void reportPlayPosition(int64_t positionUs, int64_t durationUs);
     void reportExportPosition(int64_t positionUs, int64_t durationUs);
     void reportSeekComplete(int seekId, int64_t shownPtsUs);

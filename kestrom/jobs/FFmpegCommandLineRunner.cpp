@@ -8,6 +8,7 @@
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/core/PathUtils.h"
 #include "kestrom/fftools/JobCommandLine.h"
+#include "kestrom/jobs/CmdTable.h"
 #include "kestrom/jobs/JobOutput.h"
 
 namespace duzevuzuve {
@@ -38,9 +39,8 @@ FFmpegCommandLineRunner::FFmpegCommandLineRunner(std::shared_ptr<EventReporter> 
         .opaque = this,
         .event_cb =
             [](void* opaque, AVDictionary* event) {
-                const AVDictionaryEntry* error = av_dict_get(event, "error", nullptr, 0);
-                if (error)
-                    static_cast<FFmpegCommandLineRunner*>(opaque)->reporter.fail(error->value);
+                if (const char* error = avdictionary_value(event, "error"))
+                    static_cast<FFmpegCommandLineRunner*>(opaque)->reporter.fail(error);
             },
         .progress_cb =
             [](void* opaque, int64_t us) {
@@ -64,6 +64,10 @@ void FFmpegCommandLineRunner::resetTaskDur() {
     totalDur_ = doneDur_ = curTaskDur_ = 0;
     spared_.clear();
     reporter.restart();
+}
+
+void FFmpegCommandLineRunner::spareFile(const std::string& path) {
+    spared_.emplace_back(path);
 }
 
 bool FFmpegCommandLineRunner::runCmdTable(const std::shared_ptr<CmdTable>& table,

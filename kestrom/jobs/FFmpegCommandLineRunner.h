@@ -7,10 +7,12 @@
 
 #include "kestrom/core/CustomThread.h"
 #include "kestrom/fftools/FFmpegTool.h"
-#include "kestrom/jobs/CmdTable.h"
 #include "kestrom/jobs/JobReporter.h"
 
 namespace duzevuzuve {
+
+class CmdTable;
+struct JobInput;
 
 // Base of the jobs that run ffmpeg command lines, one after another on the job's thread. The
 // subclass's threadLoopInternal() goes
@@ -26,7 +28,7 @@ public:
     void resetTaskDur();
     // No command line writes onto that file, as little as onto its own inputs: the job was given
     // it, though it may have no use for it.
-    void spareFile(const std::string& path) { spared_.emplace_back(path); }
+    void spareFile(const std::string& path);
     // Each command line's length is announced before the first one runs; progress goes from 0 to
     // their sum.
     void addTaskDur(int64_t us) { totalDur_ += us; }

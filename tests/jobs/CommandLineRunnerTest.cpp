@@ -6,6 +6,7 @@
 #include <fstream>
 #include <functional>
 
+#include "kestrom/jobs/CmdTable.h"
 #include "tests/support/EventLog.h"
 #include "tests/support/Fixtures.h"
 #include "tests/support/MediaFile.h"

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kestrom/jobs/CmdTable.h"
 #include "kestrom/jobs/FFmpegCommandLineRunner.h"
 #include "kestrom/jobs/MediaFormats.h"
 

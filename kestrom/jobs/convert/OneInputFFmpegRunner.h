@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "kestrom/jobs/CmdTable.h"
 #include "kestrom/jobs/FFmpegCommandLineRunner.h"
 
 namespace duzevuzuve {

@@ -4,6 +4,7 @@
 
 #include "kestrom/core/SaturatingCast.h"
 #include "kestrom/core/StringUtils.h"
+#include "kestrom/jobs/CmdTable.h"
 #include "kestrom/jobs/EncSettingFromMedia.h"
 #include "kestrom/media/speed/VariantSpeedCalculator.h"
 
@@ -19,28 +20,27 @@ double seconds(int64_t us) {
 }  // namespace
 
 const MediaInfo& AVClipItem::getInfo() {
-    if (probed_) return info_;
-    probed_ = true;
-    info_ = {};
-    info_.updateInfo(path);
-    if (isRawFilm() && fps > 0) info_.frameRate = float(fps);
+    if (info_) return *info_;
+    info_ = std::make_shared<MediaInfo>();
+    info_->updateInfo(path);
+    if (isRawFilm() && fps > 0) info_->frameRate = float(fps);
     mediaDur_[false] = mediaDur_[true] = -1;
     if (VariantSpeedCalculator(varSpeedCurve).getPointCount() == 0) varSpeedCurve.clear();
-    return info_;
+    return *info_;
 }
 
 int64_t AVClipItem::mediaDur(bool audio) {
     getInfo();
     int64_t& known = mediaDur_[audio];
-    const bool both = mediaInfo_ContainAudio(info_) && mediaInfo_ContainVideo(info_);
+    const bool both = mediaInfo_ContainAudio(*info_) && mediaInfo_ContainVideo(*info_);
     if (known < 0)
-        known = isRawFilm() ? INT64_MAX : both ? findMediaDuration(path, audio) : info_.duration;
+        known = isRawFilm() ? INT64_MAX : both ? findMediaDuration(path, audio) : info_->duration;
     return known;
 }
 
 // Pictures without times or an index: how long they last shows when all are read.
-bool AVClipItem::isRawFilm() const {
-    return mediaInfo_ContainerIsRawH264(info_) || info_.containerName == "hevc";
+bool AVClipItem::isRawFilm() {
+    return mediaInfo_ContainerIsRawH264(getInfo()) || getInfo().containerName == "hevc";
 }
 
 int64_t AVClipItem::trimDur(bool audio) {
@@ -51,7 +51,7 @@ int64_t AVClipItem::trimDur(bool audio) {
 bool AVClipItem::valid(bool audio) {
     return !path.empty() && trimDur(audio) > kShortest &&
            timelineRange.getDuration() >= kShortest &&
-           (audio ? mediaInfo_AudioValid(info_) : mediaInfo_VideoValid(info_));
+           (audio ? mediaInfo_AudioValid(*info_) : mediaInfo_VideoValid(*info_));
 }
 
 int64_t AVClipItem::sourceDur() const {
@@ -96,7 +96,7 @@ bool AVClipItem::verifyAudioClip(FFmpegCommandLineRunner& runner, int64_t output
 bool AVClipItem::prepareAudioClip(FFmpegCommandLineRunner& runner, const std::string& tmpDir,
                                   int index) {
     if (!mustLoop()) return true;
-    const int64_t bitRate = info_.audioBitRate;
+    const int64_t bitRate = info_->audioBitRate;
     if (!trimAudio(runner, tmpDir, index)) return false;
     const std::string looped = runner.newTemporaryFile(tmpDir, "PaddingAudio", index, ".mp4");
     const int64_t length = sourceDur();
@@ -104,14 +104,14 @@ bool AVClipItem::prepareAudioClip(FFmpegCommandLineRunner& runner, const std::st
         return false;
     replaceFile(looped);
     getInfo();
-    info_.audioBitRate = bitRate;  // which the output's follows
+    info_->audioBitRate = bitRate;  // which the output's follows
     return true;
 }
 
 bool AVClipItem::trimAudio(FFmpegCommandLineRunner& runner, const std::string& tmpDir, int index) {
     const std::string cut = runner.newTemporaryFile(tmpDir, "TrimAudioPad", index, ".mp4");
     const int64_t start = trimRange.getStartUs(), length = trimDur(true);
-    const auto table = makeTrimAudio2MP4CmdTable(path, info_, {start, start + length}, cut);
+    const auto table = makeTrimAudio2MP4CmdTable(path, *info_, {start, start + length}, cut);
     if (!runner.runCmdTable(table, length)) return false;
     replaceFile(cut);
     return true;
@@ -120,13 +120,12 @@ bool AVClipItem::trimAudio(FFmpegCommandLineRunner& runner, const std::string& t
 void AVClipItem::replaceFile(const std::string& newPath) {
     path = newPath;
     trimRange.setRange(0, INT64_MAX);
-    probed_ = false;
+    info_ = nullptr;
 }
 
 void AVClipItem::addInput(CmdTable& table) {
-    getInfo();
     if (isRawFilm() && fps > 0) table.addPairOption("-r", std::to_string(fps));
-    table.addInputOption(path, isRawFilm() ? AVTimeRange() : playedRange(), info_, false, true);
+    table.addInputOption(path, isRawFilm() ? AVTimeRange() : playedRange(), *info_, false, true);
 }
 
 std::string AVClipItem::addAudioInput(CmdTable& table) {
@@ -138,7 +137,7 @@ std::string AVClipItem::addAudioInput(CmdTable& table) {
     std::string filters = kSteadySoundFilter + vformat2string(",atrim=%.3f:%.3f", seconds(lead),
                                                               seconds(lead + played.getDuration()));
     if (lead > 0) filters += ",asetpts=PTS-STARTPTS";
-    if (const std::string mix = getDownmixFilter(info_.channels, AudioOutputPropCtrl::channels);
+    if (const std::string mix = getDownmixFilter(info_->channels, AudioOutputPropCtrl::channels);
         !mix.empty())
         filters += "," + mix;
     return filters + "," + getAudioFilterString();

@@ -1,16 +1,19 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 
 #include "kestrom/core/AVTimeRange.h"
 #include "kestrom/jobs/FFmpegCommandLineRunner.h"
 
+struct MediaInfo;
+
 namespace duzevuzuve {
 
 // A piece of a file and its place in the result of a merge. A job changes its clips while it
 // prepares them, so they serve one run.
-class AVClipItem {
+class KESTROM_API AVClipItem {
 public:
     std::string path;
     AVTimeRange trimRange{0, INT64_MAX};
@@ -23,10 +26,14 @@ public:
     int loopMode = 0;  // 1: sound that is too short for its place is repeated
     int fps = 0;       // of the picture's encoding, and of a film that doesn't tell its own
 
-    const MediaInfo& getInfo();  // probed once
-    int64_t playedSound();       // how much of the file's sound is heard, us
-    // Whether there is anything worth playing: sound or pictures of at least 46 ms.
+    // Whether there is anything worth playing: sound or pictures of at least 46 ms. The file is
+    // probed once, so set the members first.
     bool valid(bool audio);
+
+    // The rest is for the jobs.
+
+    const MediaInfo& getInfo();
+    int64_t playedSound();  // how much of the file's sound is heard, us
 
     // Whether the file can be read. This and the next two return false when the job is to end.
     bool verify(FFmpegCommandLineRunner& runner);
@@ -50,12 +57,11 @@ private:
     bool trimAudio(FFmpegCommandLineRunner& runner, const std::string& tmpDir, int index);
     int64_t sourceDur() const;  // the time of the file that fills the clip's place
     AVTimeRange playedRange() const;
-    bool isRawFilm() const;
+    bool isRawFilm();
     void replaceFile(const std::string& newPath);
     std::string curveOption() const;
 
-    MediaInfo info_;
-    bool probed_ = false;
+    std::shared_ptr<MediaInfo> info_;  // null until it is probed; copies of the clip share it
     int64_t mediaDur_[2] = {};  // of the pictures and the sound, us; negative until it is read
 };
 

@@ -116,6 +116,14 @@ void AVMuxTaskDescriptor::addVideoEncodeCmd(CmdTable& table, const Stream& strea
     }
 }
 
+AVMuxFFmpegRunner::AVMuxFFmpegRunner(std::shared_ptr<EventReporter> reporter,
+                                     std::shared_ptr<AVMuxTaskDescriptor> desc)
+    : FFmpegCommandLineRunner(std::move(reporter)), desc_(std::move(desc)) {}
+
+AVMuxFFmpegRunner::~AVMuxFFmpegRunner() {
+    releaseHandleThread();
+}
+
 void AVMuxFFmpegRunner::threadLoopInternal() {
     resetTaskDur();
     const bool done = mux();

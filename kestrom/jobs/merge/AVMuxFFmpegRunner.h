@@ -1,25 +1,28 @@
 #pragma once
 
-#include "kestrom/jobs/MediaFormats.h"
+#include "kestrom/core/EncSetting.h"
 #include "kestrom/jobs/merge/AVClipItem.h"
 
 namespace duzevuzuve {
 
+enum AudioFmtID : int;
+enum VideoFormatID : int;
+
 // One sound and one film, either of which may be missing, that become one file.
 struct AVMuxTaskDescriptor {
-    // Both return false when the job is to end.
+    std::string outFile;   // its ending says in which format
+    int64_t duration = 0;  // us
+    std::string metadata;  // "key=value"
+    std::string tmpDir;    // for looped audio; empty: the system's
+    std::shared_ptr<AVClipItem> audio;
+    std::shared_ptr<AVClipItem> video;
+    VideoEncSetting videoSetting;  // where the video can't be copied
+
+    // The job's steps. The first two return false when it is to end.
     bool verifyInputs(FFmpegCommandLineRunner& runner);
     bool prepareInputs(FFmpegCommandLineRunner& runner);
     // Null when the format isn't supported. The inputs are prepared.
     std::shared_ptr<CmdTable> getMuxCmd();
-
-    std::string outFile;
-    int64_t duration = 0;  // us
-    std::string metadata;  // "key=value"
-    std::string tmpDir;
-    std::shared_ptr<AVClipItem> audio;
-    std::shared_ptr<AVClipItem> video;
-    VideoEncSetting videoSetting;
 
 private:
     // What becomes of a clip: a stream of an input, or the end of the filter graph.
@@ -35,12 +38,12 @@ private:
     VideoEncSetting getVideoSetting() const;
 };
 
-class AVMuxFFmpegRunner : public FFmpegCommandLineRunner {
+// Is started, stopped and heard of like an AudioMergeFFmpegRunner.
+class KESTROM_API AVMuxFFmpegRunner : public FFmpegCommandLineRunner {
 public:
     AVMuxFFmpegRunner(std::shared_ptr<EventReporter> reporter,
-                      std::shared_ptr<AVMuxTaskDescriptor> desc)
-        : FFmpegCommandLineRunner(std::move(reporter)), desc_(std::move(desc)) {}
-    ~AVMuxFFmpegRunner() override { releaseHandleThread(); }
+                      std::shared_ptr<AVMuxTaskDescriptor> desc);
+    ~AVMuxFFmpegRunner() override;
 
 private:
     void threadLoopInternal() override;

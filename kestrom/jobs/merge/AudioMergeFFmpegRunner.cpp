@@ -80,6 +80,14 @@ std::shared_ptr<CmdTable> AudioMergeTaskDescriptor::getMergeCmd() {
     return table;
 }
 
+AudioMergeFFmpegRunner::AudioMergeFFmpegRunner(std::shared_ptr<EventReporter> reporter,
+                                               std::shared_ptr<AudioMergeTaskDescriptor> desc)
+    : FFmpegCommandLineRunner(std::move(reporter)), desc_(std::move(desc)) {}
+
+AudioMergeFFmpegRunner::~AudioMergeFFmpegRunner() {
+    releaseHandleThread();
+}
+
 void AudioMergeFFmpegRunner::threadLoopInternal() {
     resetTaskDur();
     const bool done = merge();

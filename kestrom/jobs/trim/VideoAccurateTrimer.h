@@ -3,10 +3,13 @@
 #include <cstdint>
 #include <string>
 
-#include "kestrom/jobs/JobDesc.h"
-#include "kestrom/media/encode/AVStreamMuxer.h"
+#include "kestrom/core/Export.h"
+
+class AVDemuxer;
 
 namespace duzevuzuve {
+
+class AVStreamMuxer;
 
 struct TrimTask {
     std::string inputPath;
@@ -17,7 +20,7 @@ struct TrimTask {
 
 // Cuts the pictures of a file to the frame; those at both ends of the range are in it, and keep
 // their times. H.264 and HEVC are copied where a cut allows it, other codecs become H.264.
-class VideoAccurateTrimer {
+class KESTROM_API VideoAccurateTrimer {
 public:
     explicit VideoAccurateTrimer(const TrimTask& task) : task_(task) {}
 
