@@ -1,8 +1,14 @@
 #include "kestrom/host/Mp3Writer.h"
 
+#include "kestrom/core/AVDataConcurrentQueue.h"
+#include "kestrom/host/Mp3Encoder.h"
+#include "kestrom/media/encode/AVStreamMuxer.h"
+
 namespace duzevuzuve {
 
-Mp3Writer::Mp3Writer() {
+class Mp3Writer::FrameQueue : public AVDataConcurrentQueue<AVFrame> {};
+
+Mp3Writer::Mp3Writer() : frames_(std::make_unique<FrameQueue>()) {
     threadName_ = "mp3writer";
 }
 
@@ -12,7 +18,7 @@ Mp3Writer::~Mp3Writer() {
 
 void Mp3Writer::startRecord(std::string path) {
     finishRecord();
-    frames_.clearSafe();
+    frames_->clearSafe();
     path_ = std::move(path);
     error_ = 0;
     begun_ = complete_ = false;
@@ -35,15 +41,15 @@ int Mp3Writer::changeRecordingPeriod() {
 }
 
 void Mp3Writer::sendFrame(int period, AVFrame* frame) {
-    if (period == recordingPeriod_ && !isQuit() && error_ == 0 && frame->sample_rate > 0)
-        frames_.pushSafe(AVFramePtr(av_frame_clone(frame)));
+    if (period == recordingPeriod_ && !isQuit() && error_ == 0 && frame && frame->sample_rate > 0)
+        frames_->pushSafe(AVFramePtr(av_frame_clone(frame)));
 }
 
 void Mp3Writer::threadLoopInternal() {
     begun_ = true;
     samples_ = 0;
     while (error_ == 0) {
-        const AVFramePtr frame = frames_.popSafe(true);
+        const AVFramePtr frame = frames_->popSafe(true);
         if (frame)
             encode(frame.get());
         else if (isQuit())  // all that was sent before the stop is written

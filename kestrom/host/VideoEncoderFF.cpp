@@ -4,6 +4,7 @@
 #include "kestrom/core/StringUtils.h"
 #include "kestrom/media/encode/FFmpegVTBEncoder.h"
 #include "kestrom/media/encode/LibX2645Encoder.h"
+#include "kestrom/media/filter/SafeFilter.h"
 
 namespace duzevuzuve {
 namespace {
@@ -23,11 +24,15 @@ VideoEncSetting settingFor(const VideoEncoderParameter& param) {
 
 }  // namespace
 
+VideoEncoderFF::VideoEncoderFF() = default;
+VideoEncoderFF::~VideoEncoderFF() = default;
+
 bool VideoEncoderFF::encodeData(const std::shared_ptr<platform::PixelBuffer>& picture, bool) {
     if (!picture || !encoder_) return false;
     const AVFramePtr frame = newAVFrame();
     if (avframe_set_pixel_buffer(frame.get(), picture) < 0) return false;
-    AVFrame* converted = convert(frame.get());
+    AVFrame* converted =
+        converter_ ? converter_->sendRecvFrameWithoutKeepInput(frame.get()) : frame.get();
     if (!converted) return false;
     converted->pts = pictures_++ * 1000000 / kFrameRate;
     return encoder_->encodePushRecv(converted, this) >= 0;
@@ -35,6 +40,10 @@ bool VideoEncoderFF::encodeData(const std::shared_ptr<platform::PixelBuffer>& pi
 
 bool VideoEncoderFF::stopEncoder() {
     return encoder_ && encoder_->encodeEOF(this) == AVERROR_EOF;
+}
+
+void VideoEncoderFF::closeEncoder() {
+    encoder_ = nullptr;
 }
 
 void VideoEncoderFF::onEncodedDataRecvCB(AVPacket* packet) {
@@ -62,10 +71,6 @@ std::unique_ptr<VideoEncoderSW_FF> VideoEncoderSW_FF::create(const VideoEncoderP
     encoder->converter_ = std::make_unique<SafeFilter>(
         vformat2string("scale=%d:%d,format=yuv420p", param.Width, param.Height));
     return encoder->encoder_->open(AV_CODEC_ID_H264, setting) ? std::move(encoder) : nullptr;
-}
-
-AVFrame* VideoEncoderSW_FF::convert(AVFrame* frame) {
-    return converter_->sendRecvFrameWithoutKeepInput(frame);
 }
 
 }  // namespace duzevuzuve

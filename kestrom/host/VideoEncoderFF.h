@@ -2,23 +2,28 @@
 
 #include "kestrom/core/Export.h"
 #include "kestrom/host/VideoDataEncoder.h"
-#include "kestrom/media/encode/AVStreamEncoder.h"
-#include "kestrom/media/filter/SafeFilter.h"
+#include "kestrom/media/encode/AVEncodedDataReceiver.h"
 
 namespace duzevuzuve {
+
+class AVStreamEncoder;
+class SafeFilter;
 
 // Delivers whole frames, made by one of the engine's stream encoders at 25 frames a second.
 class KESTROM_API VideoEncoderFF : public VideoDataEncoder, private AVEncodedDataReceiver {
 public:
+    ~VideoEncoderFF() override;
+
     bool encodeData(const std::shared_ptr<platform::PixelBuffer>& picture,
                     bool forceKeyFrame) override;
     bool adjustBitRate(int64_t bitRate) override { return true; }
     bool stopEncoder() override;
-    void closeEncoder() override { encoder_ = nullptr; }
+    void closeEncoder() override;
 
 protected:
-    virtual AVFrame* convert(AVFrame* frame) { return frame; }
+    VideoEncoderFF();
 
+    std::unique_ptr<SafeFilter> converter_;  // null: the encoder takes the pictures as they are
     std::unique_ptr<AVStreamEncoder> encoder_;
 
 private:
@@ -36,11 +41,6 @@ public:
 class KESTROM_API VideoEncoderSW_FF : public VideoEncoderFF {
 public:
     static std::unique_ptr<VideoEncoderSW_FF> create(const VideoEncoderParameter& param);
-
-private:
-    AVFrame* convert(AVFrame* frame) override;
-
-    std::unique_ptr<SafeFilter> converter_;
 };
 
 }  // namespace duzevuzuve

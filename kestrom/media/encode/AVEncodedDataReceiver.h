@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kestrom/core/FFmpeg.h"
+struct AVPacket;
 
 namespace duzevuzuve {
 
