@@ -2,9 +2,9 @@
 
 #include <cstdint>
 #include <memory>
-#include <vector>
 
 #include "kestrom/core/Export.h"
+#include "kestrom/host/SampleBuffers.h"
 #include "platform/AudioInputQueue.h"
 
 namespace duzevuzuve {
@@ -14,13 +14,6 @@ public:
     virtual ~AudioCapturerDelegate() = default;
     // Interleaved 16-bit samples, lent for the call; on the microphone's thread.
     virtual void AudioCaptureOutputData(const void* data, uint32_t bytes) = 0;
-};
-
-// Sound that knows its format.
-struct AudioSampleBuffer {
-    int sampleRate = 0;
-    int channels = 0;
-    std::vector<int16_t> samples;  // interleaved
 };
 
 // The microphone for hosts. A status is 0 or a negative errno.

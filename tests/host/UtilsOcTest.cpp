@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <chrono>
+#include <ctime>
 #include <filesystem>
 
 #include "kestrom/core/FFmpegUtils.h"
@@ -60,6 +62,73 @@ TEST(utils_oc, PackedPlanesBecomePixelBuffers) {
         EXPECT_EQ(buffer->data(1)[4 * buffer->bytesPerRow(1) + 19], 240);
     }
     EXPECT_FALSE(utils_oc::yuv420Frame2PixelBuffer(nullptr, 20, 10));
+}
+
+TEST(utils_oc, SampleBuffersCarryPictureAndTimestamp) {
+    const auto sample = utils_oc::AVFrame2CMSampleBuffer(redFrame().get(), 40'000);
+    ASSERT_TRUE(sample);
+    EXPECT_EQ(sample->imageBuffer->format(), platform::PixelFormat::nv12Video);
+    const AVFramePtr back = utils_oc::CMSampleBuffer2AVFrame(*sample);
+    ASSERT_TRUE(back);
+    EXPECT_EQ(back->pts, 40'000);
+    EXPECT_EQ(back->data[1][4 * back->linesize[1] + 19], 240);
+    EXPECT_FALSE(utils_oc::AVFrame2CMSampleBuffer(newAVFrame().get(), 0));
+
+    // BGRA stays as it is, even where 4:2:0 would smear it.
+    const auto bgra = utils_oc::VideoSmapleBuffer2BGRABuffer(sample->imageBuffer);
+    ASSERT_TRUE(bgra);
+    bgra->data(0)[0] = 200;
+    const auto copy = utils_oc::VideoSmapleBuffer2BGRABuffer(bgra);
+    EXPECT_EQ(copy->data(0)[0], 200);
+    EXPECT_NEAR(copy->data(0)[2], 255, 2);
+
+    EXPECT_NEAR(double(utils_oc::PixelBuffer2SampleBuffer(bgra)->pts) / 1e6, double(time(nullptr)),
+                60);
+    const std::chrono::duration<double> now = std::chrono::steady_clock::now().time_since_epoch();
+    EXPECT_NEAR(utils_oc::getCurrentTimestamp(), now.count(), 60);
+}
+
+TEST(utils_oc, AudioComesBackAsItWentIn) {
+    utils_oc::AudioSampleBuffer sound{48000, 2, {}};
+    for (int i = 0; i < 1500; ++i) sound.samples.insert(sound.samples.end(), {int16_t(i), -16384});
+    const std::vector<uint8_t> pcm = utils_oc::AudioSampleBuffer2PcmData(sound);
+    ASSERT_EQ(pcm.size(), 6000U);
+
+    const AVFramePtr planar = utils_oc::AudioSampleBuffer2AVFrame(sound);
+    const AVFramePtr packed = utils_oc::AudioPcmData2AVFrame(pcm.data(), 6000, 48000, 2);
+    ASSERT_TRUE(planar && packed);
+    EXPECT_EQ(planar->format, AV_SAMPLE_FMT_FLTP);
+    EXPECT_EQ(reinterpret_cast<const float*>(planar->data[1])[1499], -0.5F);
+    EXPECT_EQ(packed->pts - planar->pts, 1500);
+
+    for (const AVFrame* frame : {planar.get(), packed.get()}) {
+        const auto back = utils_oc::AudioAVFrame2PixelBuffer(frame);
+        ASSERT_TRUE(back);
+        EXPECT_EQ(back->sampleRate, 48000);
+        EXPECT_EQ(back->channels, 2);
+        EXPECT_EQ(back->samples, sound.samples);
+        sound.samples.resize(2 * 1024);
+    }
+
+    EXPECT_FALSE(utils_oc::AudioPcmData2AVFrame(pcm.data(), 4095, 48000, 2));
+    EXPECT_FALSE(utils_oc::AudioSampleBuffer2AVFrame({48000, 2, {}}));
+    EXPECT_FALSE(utils_oc::AudioSampleBuffer2AVFrame({0, 2, {1, 2}}));
+    EXPECT_FALSE(utils_oc::AudioAVFrame2PixelBuffer(redFrame().get()));
+}
+
+TEST(utils_oc, CodedSamplesKnowTheirFormat) {
+    std::vector<uint8_t> bytes{1, 66, 0, 30};
+    const auto describe = [&](uint32_t codec) {
+        return utils_oc::CreateFormatDescriptionFromCodecData(codec, 64, 48, bytes.data(), 4);
+    };
+    EXPECT_FALSE(
+        utils_oc::CreateSampleBufferFrom(describe(platform::fourCC("vp09")), bytes.data(), 4));
+    const auto sample =
+        utils_oc::CreateSampleBufferFrom(describe(platform::fourCC("avc1")), bytes.data(), 4);
+    ASSERT_TRUE(sample);
+    bytes[1] = 0;
+    EXPECT_EQ(sample->format->extradata[1], 66) << "a copy";
+    EXPECT_EQ(sample->data[1], 0) << "the caller's bytes";
 }
 
 TEST(utils_oc, DumpsStayInTheirFolder) {
