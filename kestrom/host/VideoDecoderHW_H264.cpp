@@ -21,15 +21,21 @@ void VideoDecoderHW_H264::decodeData(const uint8_t* data, size_t size) {
         sps_.assign(data, data + size);
     } else if (type == kTypePps) {
         pps_.assign(data, data + size);
-    } else if (startDecode()) {
-        const AVPacketPtr packet = newAVPacket();
-        if (av_new_packet(packet.get(), int(size)) < 0) return;
-        memcpy(packet->data, data, size);
-        AV_WB32(packet->data, uint32_t(size - 4));  // decoders want the length in its place
-        const int status = session_->decode(*packet);
-        if (status < 0)
-            av_log(nullptr, AV_LOG_ERROR, "%s::decode failed status = %d", __func__, status);
+    } else {
+        std::vector<uint8_t> unit(data, data + size);
+        AV_WB32(unit.data(), uint32_t(size - 4));  // decoders want the length in its place
+        decodeByte(unit.data(), size);
     }
+}
+
+void VideoDecoderHW_H264::decodeByte(const uint8_t* data, size_t size) {
+    if (!created_ || size <= 4 || !startDecode()) return;
+    const AVPacketPtr packet = newAVPacket();
+    if (av_new_packet(packet.get(), int(size)) < 0) return;
+    memcpy(packet->data, data, size);
+    const int status = session_->decode(*packet);
+    if (status < 0)
+        av_log(nullptr, AV_LOG_ERROR, "%s::decode failed status = %d", __func__, status);
 }
 
 bool VideoDecoderHW_H264::startDecode() {
