@@ -118,4 +118,10 @@ void GLContext::releaseCurrent() {
     eglMakeCurrent(sharedDisplay().display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
 }
 
+int GLContext::majorVersion() const {
+    EGLint version = 0;
+    eglQueryContext(sharedDisplay().display, context_, EGL_CONTEXT_CLIENT_VERSION, &version);
+    return version;
+}
+
 }  // namespace platform

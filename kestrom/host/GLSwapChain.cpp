@@ -4,25 +4,32 @@
 
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/kgl/gles/GLError.h"
+#include "platform/Device.h"
 
 namespace duzevuzuve {
 
-std::unique_ptr<GLSwapChain> GLSwapChain::fromCurrentContext() {
-    auto chain = std::make_unique<GLSwapChain>();
-    chain->context_ = platform::GLContext::adoptCurrent();
-    return chain;
+std::shared_ptr<GLSwapChain> createDefaultSwapChainOnGLThread() {
+    return std::make_shared<GLSwapChain>(platform::GLContext::adoptCurrent());
 }
+
+std::shared_ptr<GLSwapChain> createEmptySwapChain() {
+    return std::make_shared<GLSwapChain>();
+}
+
+GLSwapChain::GLSwapChain(std::unique_ptr<platform::GLContext> context)
+    : context_(std::move(context)) {}
 
 GLSwapChain::~GLSwapChain() {
     destroy();
 }
 
 bool GLSwapChain::create(std::shared_ptr<platform::Layer> layer) {
-    if (!context_) {
-        context_ = platform::GLContext::create();
-        layer_ = std::move(layer);
-    }
-    return isValid();
+    if (context_) return true;
+    context_ = platform::GLContext::create();
+    if (!context_ || !layer) return isValid();
+    layer_ = std::move(layer);
+    layer_->setScale(platform::Device::current().scale);
+    return context_->makeCurrent();
 }
 
 void GLSwapChain::destroy() {
@@ -40,30 +47,39 @@ void GLSwapChain::destroy() {
 bool GLSwapChain::makeCurrent() {
     if (!context_ || !context_->makeCurrent()) return false;
     if (!layer_) return true;
-    const KGL::Extent2D size{uint32_t(layer_->pixelWidth()), uint32_t(layer_->pixelHeight())};
-    if (size != size_ && !resize(size)) return false;
+    if (!resize(uint32_t(layer_->pixelWidth()), uint32_t(layer_->pixelHeight()))) return false;
     KGL_CHECK(glBindFramebuffer(GL_FRAMEBUFFER, framebuffer_));
     return framebuffer_ != 0;
 }
 
-void GLSwapChain::swap() {
-    if (framebuffer_ == 0) return;
+bool GLSwapChain::swap() {
+    if (framebuffer_ == 0) return true;
     auto picture = layer_->nextPicture(int(size_.width), int(size_.height));
     KGL_CHECK(glBindFramebuffer(GL_FRAMEBUFFER, framebuffer_));
     KGL_CHECK(glReadPixels(0, 0, size_.width, size_.height, GL_RGBA, GL_UNSIGNED_BYTE,
                            picture->rgba.data()));
     layer_->present(std::move(picture));
+    return true;
+}
+
+void GLSwapChain::detach() {
+    if (context_ && context_->isCurrent()) platform::GLContext::releaseCurrent();
+}
+
+bool GLSwapChain::resize(uint32_t width, uint32_t height) {
+    const KGL::Extent2D size{width, height};
+    if (!layer_ || size == size_) return true;
+    if (!context_->makeCurrent()) return false;
+    deleteFrame();
+    return createFrame(size);
 }
 
 std::unique_ptr<GLSwapChain> GLSwapChain::createShareSwapChain() const {
     if (!context_) return nullptr;
-    auto chain = std::make_unique<GLSwapChain>();
-    chain->context_ = platform::GLContext::create(context_.get());
-    return chain;
+    return std::make_unique<GLSwapChain>(platform::GLContext::create(context_.get()));
 }
 
-bool GLSwapChain::resize(KGL::Extent2D size) {
-    deleteFrame();
+bool GLSwapChain::createFrame(KGL::Extent2D size) {
     size_ = size;
     if (size.width == 0 || size.height == 0) return true;
 
@@ -91,7 +107,7 @@ bool GLSwapChain::resize(KGL::Extent2D size) {
     }
     KGL_CHECK(glClearColor(0, 0, 0, 0));
     KGL_CHECK(glClear(GL_COLOR_BUFFER_BIT));
-    return true;
+    return swap();
 }
 
 void GLSwapChain::deleteFrame() {

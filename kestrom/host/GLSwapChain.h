@@ -15,21 +15,30 @@ namespace duzevuzuve {
 class KESTROM_API GLSwapChain {
 public:
     GLSwapChain() = default;
-    // Takes over the context that is current on the calling thread.
-    static std::unique_ptr<GLSwapChain> fromCurrentContext();
+    explicit GLSwapChain(std::unique_ptr<platform::GLContext> context);  // off screen
     ~GLSwapChain();
     GLSwapChain(const GLSwapChain&) = delete;
     GLSwapChain& operator=(const GLSwapChain&) = delete;
 
-    // Null: off screen. A chain that has a context keeps it and its layer.
+    // Gives the layer the screen's scale and makes the new context current; without a layer it is
+    // off screen, and not current yet. A chain that has a context keeps it and its layer.
     bool create(std::shared_ptr<platform::Layer> layer);
     void destroy();
     bool isValid() const { return context_ != nullptr; }
+    bool supportGLES30() const { return context_ && context_->majorVersion() >= 3; }
 
     // Binds a frame of the layer's present size, with depth and stencil. False when that can't be
     // drawn into.
     bool makeCurrent();
-    void swap();
+    // Shows the frame. Always true: without one there is nothing to do.
+    bool swap();
+    // The calling thread lets go of the context, so that another one can make it current.
+    void detach();
+
+    // A new, transparent frame of that many pixels, unless it has this size; makeCurrent() goes
+    // back to the layer's. Makes the context current. False when it can't; off screen it does
+    // nothing.
+    bool resize(uint32_t width, uint32_t height);
     KGL::Extent2D getSize() const { return size_; }
 
     // Off screen, with this one's textures and programs: for loading on another thread. Null
@@ -37,7 +46,7 @@ public:
     std::unique_ptr<GLSwapChain> createShareSwapChain() const;
 
 private:
-    bool resize(KGL::Extent2D size);
+    bool createFrame(KGL::Extent2D size);
     void deleteFrame();
 
     std::unique_ptr<platform::GLContext> context_;
@@ -46,5 +55,9 @@ private:
     uint32_t framebuffer_ = 0;
     uint32_t buffers_[2] = {};  // colour; depth and stencil
 };
+
+// A chain over the context that is current on the calling thread, and one that waits for create().
+KESTROM_API std::shared_ptr<GLSwapChain> createDefaultSwapChainOnGLThread();
+KESTROM_API std::shared_ptr<GLSwapChain> createEmptySwapChain();
 
 }  // namespace duzevuzuve
