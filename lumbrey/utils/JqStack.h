@@ -1,13 +1,19 @@
 #pragma once
 
 #include <optional>
+#include <type_traits>
 #include <vector>
 
 // Last in, first out.
 template <class Element>
 class JqStack {
 public:
-    void push(Element element) { stackArray.push_back(std::move(element)); }
+    // A null pointer is ignored.
+    void push(Element element) {
+        if constexpr (requires { typename Element::element_type; } || std::is_pointer_v<Element>)
+            if (!element) return;
+        stackArray.push_back(std::move(element));
+    }
     std::optional<Element> pop() {
         const std::optional<Element> last = top();
         if (last) stackArray.pop_back();

@@ -29,6 +29,13 @@ TEST(Utils, QueuesAndStacks) {
     EXPECT_EQ(stack.top(), 1);
     stack.clear();
     EXPECT_EQ(stack.pop(), std::nullopt);
+    stack.push(0);
+    EXPECT_EQ(stack.top(), 0);
+
+    JqStack<std::shared_ptr<int>> objects;
+    objects.push(std::make_shared<int>(7));
+    objects.push(nullptr);
+    EXPECT_EQ(objects.size(), 1U);
 }
 
 TEST(Utils, Digests) {
