@@ -8,7 +8,7 @@
 #include "kestrom/app/Registrations.h"
 #include "kestrom/core/EngineSettings.h"
 #include "kestrom/core/FFmpeg.h"
-#include "kestrom/graphics/Graphic.h"
+#include "kestrom/graphics/KGLEnv.h"
 #include "platform/Memory.h"
 
 namespace {

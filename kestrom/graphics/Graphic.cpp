@@ -173,8 +173,3 @@ Yuv420PMediaConverter* Graphic::getyuv420Converter(uint32_t width, uint32_t heig
 }
 
 }  // namespace duzevuzuve
-
-void initKGLEnv() {
-    KGL::Log::kgl_log_set_callback(av_vlog);
-    KGL::Log::kgl_event_set_callback(duzevuzuve::reportGlobalEventForKGL);
-}

@@ -6,7 +6,6 @@
 #include <typeindex>
 #include <vector>
 
-#include "kestrom/core/Export.h"
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/core/VideoOrientation.h"
 #include "kestrom/graphics/KGLBasicDrawer.h"
@@ -118,6 +117,3 @@ private:
 };
 
 }  // namespace duzevuzuve
-
-// Sends the graphics layer's log lines and events the way of the engine's own.
-extern "C" KESTROM_API void initKGLEnv();

@@ -2,7 +2,6 @@
 
 #include <vector>
 
-#include "kestrom/core/Export.h"
 #include "kestrom/graphics/AffineInfo.h"
 
 namespace duzevuzuve {
@@ -11,7 +10,7 @@ enum class LayoutMode { Fit = 0, Cover = 1, Custom = 2 };
 
 // Where a clip sits on the canvas, for the editing interface: the scale that makes the turned clip
 // fit or cover, and the way from a touched point to the clip's own picture and back.
-class KESTROM_API VideoLayoutAssistant {
+class VideoLayoutAssistant {
 public:
     void changeAspect(float canvasAspect, float videoAspect);
     void changeLayoutMode(LayoutMode mode);

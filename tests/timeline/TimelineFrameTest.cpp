@@ -7,6 +7,7 @@
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/effects/PictureEffects.h"
 #include "kestrom/effects/VideoSticker.h"
+#include "kestrom/graphics/KGLEnv.h"
 #include "kestrom/graphics/MaskShapeAttribute.h"
 #include "kestrom/timeline/AudioSourceMixer.h"
 #include "kestrom/timeline/CameraClip.h"
