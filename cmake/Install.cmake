@@ -2,35 +2,33 @@
 # brings along in place; find_package(Kestrom) and pkg-config find them.
 include(CMakePackageConfigHelpers)
 
-# A header and all that it includes, unless that needs a library that stays hidden in ours.
-function(install_header header)
-  set(wanted ${header})
-  set(found)
-  while(wanted)
-    list(POP_FRONT wanted next)
-    list(APPEND found ${next})
-    file(STRINGS ${next} includes REGEX "^#include ")
-    if("${includes}" MATCHES "<(Eigen|libav|json|opencv2)")
-      return()
-    endif()
-    string(REGEX MATCHALL "\"[^\";]+\\.h" includes "${includes}")
-    string(REPLACE "\"" "" includes "${includes}")
-    list(REMOVE_ITEM includes ${found})
-    list(APPEND wanted ${includes})
-    list(REMOVE_DUPLICATES wanted)
-  endwhile()
-  foreach(path ${found})
-    get_filename_component(folder ${path} DIRECTORY)
-    install(FILES ${path} DESTINATION include/kestrom/${folder})
-  endforeach()
-endfunction()
+set_target_properties(kestrom lumbrey PROPERTIES VERSION ${PROJECT_VERSION}
+                                                 SOVERSION ${PROJECT_VERSION_MAJOR})
 
-file(GLOB headers RELATIVE ${CMAKE_SOURCE_DIR} CONFIGURE_DEPENDS kestrom/app/*.h kestrom/host/*.h
-     platform/*.h kestrom/core/EngineSettings.h lumbrey/*/*.h)
-foreach(header ${headers})
+set(list cmake/public-headers.txt)
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${list})
+file(STRINGS ${list} public REGEX "^[^#]")
+
+# A host has the standard library and the public headers; OpenCV, too, if it has a cv::Mat to give.
+foreach(header ${public})
+  file(STRINGS ${header} includes REGEX "^#include ")
+  list(TRANSFORM includes REPLACE "^#include \"?(<[^>]+>|[^\"]+).*" "\\1")
+  foreach(include ${includes})
+    if(NOT include IN_LIST public AND NOT include MATCHES "^<([a-z_]+|opencv2/core.hpp)>$")
+      message(SEND_ERROR "${header} is public but includes ${include}, which hosts don't have: "
+                         "only declare what it needs from there, or see ${list}")
+    endif()
+  endforeach()
+  get_filename_component(folder ${header} DIRECTORY)
+  install(FILES ${header} DESTINATION include/kestrom/${folder})
+endforeach()
+
+file(GLOB_RECURSE inner RELATIVE ${CMAKE_SOURCE_DIR} platform/*.h kestrom/*.h lumbrey/*.h)
+list(REMOVE_ITEM inner ${public})
+foreach(header ${inner})
   file(STRINGS ${header} marked REGEX "(KESTROM|PLATFORM|LUMBREY)_API" LIMIT_COUNT 1)
   if(marked)
-    install_header(${header})
+    message(SEND_ERROR "${header} exports something but isn't in ${list}")
   endif()
 endforeach()
 
