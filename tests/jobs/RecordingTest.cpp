@@ -15,7 +15,9 @@
 #include "kestrom/jobs/MediaWriter.h"
 #include "tests/support/Fixtures.h"
 #include "tests/support/MediaFile.h"
+#include "tests/support/NumberedVideo.h"
 #include "tests/support/RecordedPackets.h"
+#include "tests/support/Watched.h"
 
 namespace {
 
@@ -131,6 +133,29 @@ TEST_F(RecordingTest, SurvivesBeingKilledAtAnyMoment) {
     }
     EXPECT_GT(recovered, 30);
     munmap(written, sizeof(size_t));
+}
+
+// These two were written once and are kept: the layout of a meta file must not change, or what
+// broke off before an update is lost. 66 s with a beep at 63 s, and two numbered pictures a second
+// from 1 s on. Behind the first table record, the last "meci" was never closed.
+TEST_F(RecordingTest, RepairsWhatAnEarlierVersionLeft) {
+    fs::copy(reference("interrupted.mov"), path("old.mov"));
+    EXPECT_FALSE(MediaWriter::isValidMovFile(path("old.mov")));
+    ASSERT_TRUE(MediaWriter::recoveryMovFromMeta(path("old.mov"), reference("interrupted.meta")));
+    EXPECT_EQ(complaints("old.mov"), "");
+
+    MediaFile file(path("old.mov"));
+    EXPECT_STREQ(
+        av_dict_get(file.stream(AVMEDIA_TYPE_VIDEO)->metadata, "rotate", nullptr, 0)->value, "90");
+    const auto frames = file.decode(AVMEDIA_TYPE_VIDEO);
+    ASSERT_GE(frames.size(), 130U);
+    for (int i = 1; i < 128; ++i) {
+        ASSERT_EQ(numbered_video::readNumber(*frames[i]), i);
+        ASSERT_EQ(frames[i]->pts, 1000000 + i * 500000);
+    }
+    const std::vector<float> sound = watched::sound(path("old.mov"));
+    EXPECT_NEAR(double(sound.size()) / 44100, 66, 0.6);
+    EXPECT_GT(watched::tone(sound, 63.15, 1000), 0.3);
 }
 
 TEST_F(RecordingTest, RepairNeverChangesAHealthyOrForeignFile) {

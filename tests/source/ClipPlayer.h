@@ -9,6 +9,7 @@
 #include <thread>
 #include <vector>
 
+#include "kestrom/media/filter/VTBFrame.h"
 #include "kestrom/source/ChangeableMediaSource.h"
 #include "kestrom/source/SourceManager.h"
 #include "tests/support/NumberedVideo.h"
@@ -50,7 +51,11 @@ public:
 
     int shownNumber() const {
         if (!target->image()) return -1;
-        return numbered_video::readNumber(*target->image()->getBitmapImage()->getAVFrame());
+        const AVFrame& frame = *target->image()->getBitmapImage()->getAVFrame();
+        if (frame.format != AV_PIX_FMT_VIDEOTOOLBOX) return numbered_video::readNumber(frame);
+        const AVFramePtr copy = newAVFrame();
+        copyDataFromVTBFrame(copy.get(), &frame);
+        return numbered_video::readNumber(*copy);
     }
 
     // Where the next sample lies.

@@ -7,7 +7,9 @@
 
 #include "ClipPlayer.h"
 #include "kestrom/media/speed/VariantSpeedCalculator.h"
+#include "kestrom/source/VoiceChangeManager.h"
 #include "tests/support/Fixtures.h"
+#include "tests/support/HeardSound.h"
 #include "tests/support/MadeMedia.h"
 #include "tests/support/TemporaryFile.h"
 
@@ -225,6 +227,23 @@ TEST(Playback, SoundFollowsTheSpeed) {
             at += static_cast<int>(0.5 / speed * ClipPlayer::kRate);
         }
     }
+}
+
+TEST(Playback, EitherVoiceChangerGivesThePitchAndTheTempo) {
+    std::vector<float> sounds[2];
+    for (const bool ffmpeg : {false, true}) {
+        SCOPED_TRACE(ffmpeg ? "FFmpeg" : "SoundTouch");
+        enableFFSoundChanger(ffmpeg);
+        ClipPlayer clip(fixture("sound.wav"));  // 3 s of 440 Hz
+        clip.source.changeSettings([](auto& settings) { settings.tone = {1.5, 1.25, 1}; });
+        clip.seek(0);
+        const std::vector<float>& sound = sounds[ffmpeg] = clip.listen(4 * ClipPlayer::kRate);
+        enableFFSoundChanger(false);
+        ASSERT_NEAR(sound.size(), 2.4 * ClipPlayer::kRate, 0.1 * ClipPlayer::kRate);
+        EXPECT_NEAR(toneLevel(&sound[ClipPlayer::kRate], 4410, 660, ClipPlayer::kRate), 0.125,
+                    0.02);
+    }
+    EXPECT_FALSE(sounds[0] == sounds[1]);  // as they would be from the same one
 }
 
 // Nobody has to seek after a change: picture and sound go to where the media is now.
