@@ -73,6 +73,7 @@ void CmdTable::addInputOption(const std::string& path, const AVTimeRange& trim,
     if (!trimAfterInput) duration();
     if (info.containerName == "mpegts")  // as openMediaFile()
         addPairOption("-analyzeduration", std::to_string(platform::kLongestPictureUs));
+    if (info.x264Build > 0) addPairOption("-x264_build", std::to_string(info.x264Build));
     if (info.pieces.empty())
         addPairOption("-i", fileArgument(path));
     else

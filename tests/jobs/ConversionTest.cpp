@@ -128,6 +128,90 @@ TEST(Conversion, GivesTheSameSoundInAnyFormat) {
         }
 }
 
+TEST(Conversion, GivesSoundTheBitRateAndDepthThatItsFormatHas) {
+    const std::string noise = makeMedia(
+        "noise.wav", "-f lavfi -i anoisesrc=d=3:r=44100:c=pink:a=0.3:s=1 -ac 2 -c:a pcm_s32le");
+    const struct {
+        const char* output;
+        AudioEncSetting setting;
+        const char* codec;
+        double bitRate;
+        double within = 0.03;
+        int depth = 0;  // where neither the codec's name nor the rate tells it
+    } cases[] = {
+        {"out.mp3", {.bitrate = 192000}, "mp3", 192000},
+        {"out.m4a", {.bitrate = 96000}, "aac", 96000, 0.1},
+        {"out.ac3", {.bitrate = 256000}, "ac3", 256000},
+        {"out.amr", {.bitrate = 6000}, "amr_nb", 6400},  // the mode of 5900, and a byte a frame
+        {"out.amr", {.amrwb = true, .bitrate = 20000}, "amr_wb", 20400},  // of 19850
+        {"out.wav", {}, "pcm_s16le", 44100 * 2 * 16},
+        {"out.wav", {.bitdepth = 24}, "pcm_s24le", 44100 * 2 * 24},
+        {"out.wav", {.bitdepth = 32}, "pcm_s32le", 44100 * 2 * 32},
+        {"out.aiff", {.bitdepth = 24}, "pcm_s24be", 44100 * 2 * 24},
+        {.output = "out.flac", .setting = {.bitdepth = 24}, .codec = "flac", .depth = 24},
+    };
+    for (const bool commandLine : {false, true}) {
+        // Of the packets alone.
+        const auto bitRateOf = [&](const std::string& out, const AudioEncSetting& setting) {
+            const auto desc = describe<AudioCvtDesc>({noise}, out);
+            desc->asetting = setting;
+            EXPECT_EQ(
+                commandLine ? run<AudioConvertFFmpegRunner>(desc) : run<AudioConverterWriter>(desc),
+                "complete");
+            double bits = 0;
+            MediaFile(out).readPackets(
+                [&bits](const AVPacket& packet) { bits += 8 * packet.size; });
+            return bits / 3;
+        };
+        for (const auto& each : cases) {
+            SCOPED_TRACE(each.codec + std::string(commandLine ? " by command line" : ""));
+            const std::string out = temporaryFile(each.output);
+            const double bitRate = bitRateOf(out, each.setting);
+            const MediaFile file(out);
+            const AVCodecParameters& stream = *file.stream(AVMEDIA_TYPE_AUDIO)->codecpar;
+            EXPECT_STREQ(avcodec_get_name(stream.codec_id), each.codec);
+            if (each.depth > 0)  // a command line's FLAC always has 16 bits
+                EXPECT_EQ(stream.bits_per_raw_sample, commandLine ? 16 : each.depth);
+            else
+                EXPECT_NEAR(bitRate / each.bitRate, 1, each.within);
+        }
+        // Where a quality takes the rate's place, the sound decides how many bits that makes.
+        for (const char* output : {"out.mp3", "out.ogg"})
+            EXPECT_GT(bitRateOf(temporaryFile(output), {.vbr = true, .bitrate = 240000}),
+                      1.5 * bitRateOf(temporaryFile(output), {.vbr = true, .bitrate = 70000}))
+                << output << (commandLine ? " by command line" : "");
+    }
+}
+
+TEST(MediaFormats, ChooseTheNearestBitRateOrQuality) {
+    const struct {
+        AudioFmtID format;
+        bool vbr;
+        int asked;
+        int chosen;  // a quality where it is below 100
+        int sampleRate = 44100, channels = 2;
+    } cases[] = {
+        {kAudioMp3, false, 0, 128000},
+        {kAudioMp3, true, 0, 5},
+        {kAudioMp3, true, 120000, 6},
+        {kAudioMp3, true, 320000, 0},
+        {kAudioM4a, false, 128000, 46875, 8000, 1},  // all that its frames hold
+        {kAudioOpus, false, 0, 96000},
+        {kAudioOgg, false, 0, 4},
+        {kAudioOgg, false, 200000, 7},
+        {kAudioAmrNb, false, 0, 7400},
+        {kAudioAmrNb, false, 11200, 10200},  // half-way: the lower one
+        {kAudioAmrWb, false, 0, 15850},
+        {kAudioMp2, false, 300000, 320000},
+        {kAudioMp2, false, 300000, 160000, 24000},
+    };
+    for (const auto& [format, vbr, asked, chosen, sampleRate, channels] : cases) {
+        const AudioQuality got =
+            get_audioconverter_bitrate(format, vbr, asked, sampleRate, channels);
+        EXPECT_EQ(got.useQuality ? got.quality : got.bitRate, chosen) << format << ", " << asked;
+    }
+}
+
 // What is said comes from the middle speaker of a cinema; two others share it then.
 TEST(Conversion, KeepsVoicesAsLoudWithFewerChannels) {
     const std::string surround = "-f lavfi -i sine=440:d=2 -af ";
@@ -1068,6 +1152,29 @@ TEST(Conversion, LeavesOutWhatCantBeDecoded) {
     end->inputs[0].trim.setRange(200'000, 3'000'000);  // from before its first key frame
     EXPECT_EQ(run<AVCompressFFmpegRunner>(end), "complete");
     EXPECT_GT(watched::pictures(out).size(), 40U);
+}
+
+// Before build 151, x264 coded 4:4:4 in a way of its own. Decoders follow it when they know the
+// build, which only the first packet tells. No encoder here writes that: so a new film claims to be
+// old, and must come out spoilt wherever it is cut, as it does from its beginning.
+TEST(Conversion, KnowsAnOldX264BehindACut) {
+    const std::string film = makeMedia("444.mp4",
+                                       "-f lavfi -i testsrc2=s=160x96:d=2 -c:v libx264 -g 25 "
+                                       "-pix_fmt yuv444p");
+    std::string content = contentOf(film);
+    content.replace(content.find("x264 - core ") + 12, 3, "142");
+    const std::string old = writeFile(temporaryFile("old.mp4"), content);
+    for (const bool commandLine : {false, true}) {
+        const auto firstPicture = [commandLine](const std::string& input) {
+            const auto desc = describe<CompressDesc>({input}, temporaryFile("second_half.mp4"));
+            desc->inputs[0].trim.setRange(1'500'000, 2'000'000);
+            EXPECT_EQ(
+                commandLine ? run<AVCompressFFmpegRunner>(desc) : run<VideoConverterWriter>(desc),
+                "complete");
+            return watched::pictures(desc->outFile).at(0);
+        };
+        EXPECT_GT(watched::difference(*firstPicture(film), *firstPicture(old)), 8) << commandLine;
+    }
 }
 
 // Live streams renew their pictures bit by bit.

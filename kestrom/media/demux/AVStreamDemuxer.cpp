@@ -1,12 +1,15 @@
 #include "kestrom/media/demux/AVStreamDemuxer.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cstdlib>
+#include <string_view>
 
 #include "kestrom/core/AVTimeRange.h"
 #include "kestrom/core/Assert.h"
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/media/demux/MediaEnd.h"
+#include "kestrom/media/demux/NalUnits.h"
 #include "kestrom/media/demux/PictureRefresh.h"
 #include "kestrom/media/demux/VideoStreamGeometry.h"
 
@@ -84,6 +87,7 @@ int AVStreamDemuxer::prepare(DemuxMode mode, bool probe) {
     reselectDemuxMode(kDemuxBoth);
     start_ = findStart();
     if (audio_ && av_cmp_q(audio_->time_base, {1, 1000}) == 0) firstSound_ = findFirstTime(true);
+    x264Build_ = findX264Build();
     duration_ = std::min(findDuration(), duzevuzuve::kFarthestUs);
     reselectDemuxMode(mode);
     return 0;
@@ -169,6 +173,26 @@ int64_t AVStreamDemuxer::findFirstTime(bool audio) {
     if (stream->start_time != AV_NOPTS_VALUE) return fileTime(stream->start_time, stream);
     const AVPacket* first = cacheOf(audio).front();
     return first ? fileTime(first->pts, stream) : AV_NOPTS_VALUE;
+}
+
+// Before build 151, x264 coded 4:4:4 in a way of its own. Only the first packet tells the build,
+// and a decoder that begins behind it makes green pictures. Keeps that packet.
+int AVStreamDemuxer::findX264Build() {
+    if (!video_ || video_->codecpar->codec_id != AV_CODEC_ID_H264) return 0;
+    const AVCodecParameters& stream = *video_->codecpar;
+    const int profile =
+        duzevuzuve::nalLengthSize(stream) > 0 ? stream.extradata[1] : stream.profile;
+    if ((profile & ~FF_PROFILE_H264_INTRA) != FF_PROFILE_H264_HIGH_444_PREDICTIVE) return 0;
+    const AVPacketPtr packet = newAVPacket();
+    if (videoCache_.empty() && readFile(packet.get(), false)) videoCache_.push(packet.get());
+    const AVPacket* first = videoCache_.front();
+    if (!first) return 0;
+    constexpr std::string_view kSignature = "x264 - core ";
+    const std::string_view data(reinterpret_cast<const char*>(first->data), size_t(first->size));
+    int build = 0;
+    if (const size_t at = data.find(kSignature); at != data.npos)
+        std::from_chars(data.data() + at + kSignature.size(), data.data() + data.size(), build);
+    return build;
 }
 
 int64_t AVStreamDemuxer::findDuration() {
@@ -547,6 +571,7 @@ void AVStreamDemuxer::getAVStreamParameters(AVStreamParameters& params, bool aud
         return;
     }
     videostream_get_parameters(context_, source, params);
+    if (x264Build_ > 0) av_dict_set_int(&params.options, "x264_build", x264Build_, 0);
     for (const int type : {kSideDataAmbientViewing, kSideDataDolbyVision}) {
         int size = 0;
         if (const uint8_t* data =

@@ -36,6 +36,7 @@ private:
     bool selectStreams();
     int64_t findStart();
     int64_t findFirstTime(bool audio);
+    int findX264Build();
     int64_t findDuration();
     int64_t countedPadding() const;
     int64_t findEnd(const AVStream& stream) const;  // where its header tells
@@ -69,6 +70,7 @@ private:
     VideoPacketQueue videoCache_;
     duzevuzuve::EmptyAudioPackets emptyAudio_;
     std::deque<int64_t> latestShown_;  // where pictures have no decoding times, us
+    int x264Build_ = 0;                // where decoders must be told
     int frameRate_ = 30;               // sets how much video is kept
     int64_t lead_ = 0;                 // how far back the last seek had to begin, us
     int64_t readTo_ = AV_NOPTS_VALUE;  // the latest decoding time of a picture since the seek, us

@@ -155,6 +155,12 @@ void readParameters(MediaInfo& info, const AVDemuxer& demuxer) {
     }
 }
 
+int findX264Build(const AVDemuxer& demuxer) {
+    const AVStreamParameters video = demuxer.getAVStreamParameters(false);
+    const AVDictionaryEntry* option = av_dict_get(video.options, "x264_build", nullptr, 0);
+    return option ? std::atoi(option->value) : 0;
+}
+
 // Taken to go on as in the first seconds.
 int estimateKeyFrames(AVDemuxer& demuxer, int64_t duration) {
     const int64_t window = std::min<int64_t>(duration, 16000000);
@@ -213,6 +219,7 @@ void MediaInfo::updateInfo(AVDemuxer* demuxer, bool headerOnly) {
                frameSize);
         duration = demuxer->duration();
         pieces = demuxer->pieces();
+        x264Build = findX264Build(*demuxer);
         return;
     }
     valid = demuxer->hasStream(true) || demuxer->hasStream(false);

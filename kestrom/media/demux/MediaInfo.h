@@ -39,6 +39,7 @@ struct MediaInfo {
     int32_t rotation = 0;     // a VideoOrientation
     int32_t videoCodecId = 0;
     int32_t videoDelay = 0;  // frames of reordering; known for media-library files only
+    int32_t x264Build = 0;   // of the encoder, where a decoder must be told; else 0
     int64_t videoBitRate = 0;
     int32_t keyFrameCount = 0;
     int64_t videoDuration = 0;    // us
