@@ -80,6 +80,7 @@ void CmdTable::addInputOption(const std::string& path, const AVTimeRange& trim,
         addPiecesOption(translateFilePath(path), info.pieces);
     inputs_.emplace_back(path);
     inputs_.back().trim = trim;
+    inputs_.back().info = info;
     if (!seek) start();
     if (trimAfterInput) duration();
 }

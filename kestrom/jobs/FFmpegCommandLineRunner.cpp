@@ -17,6 +17,8 @@ namespace {
 // The audio may reach the end though the last of the video is lost: that shows only to who reads
 // the video alone, from its last GOP on.
 bool isCutOff(const JobInput& input, bool takesVideo) {
+    // It has no header to promise more, and probing it again would cost a third of a copy's time.
+    if (input.info.containerName == "mpegts") return false;
     const auto demuxer = AVDemuxer::createDemuxer(input.path);
     if (!demuxer || demuxer->prepare(kDemuxBoth) < 0) return false;
     if (takesVideo && demuxer->hasStream(false)) {
