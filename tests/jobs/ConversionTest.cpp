@@ -716,6 +716,19 @@ TEST(Conversion, FailsWhereNothingDecodes) {
     EXPECT_FALSE(fs::exists(desc->outFile));
 }
 
+// The decoder refuses 75 packets there, but that is no damage.
+TEST(Conversion, WaitsForALateFirstKeyFrame) {
+    const std::string whole = makeMedia(
+        "long_gop.webm", "-f lavfi -i testsrc2=s=160x96:d=5 -c:v libvpx -g 100 -keyint_min 100");
+    const auto desc =
+        describe<CompressDesc>({makeMedia("torn.webm", "-i " + whole + " -ss 1 -c copy -copyinkf")},
+                               temporaryFile("last_second.mp4"));
+    EXPECT_EQ(run<VideoConverterWriter>(desc), "complete");
+    EXPECT_EQ(watched::pictures(desc->outFile).size(), 25U);
+    EXPECT_EQ(run<AVCompressFFmpegRunner>(desc), "complete");
+    EXPECT_EQ(watched::pictures(desc->outFile).size(), 25U);
+}
+
 TEST(Conversion, PassesOverDamageInSound) {
     const std::string song =
         makeMedia("song.flac", "-f lavfi -i anoisesrc=a=0.3:d=4 -ac 2 -ar 44100");
