@@ -17,12 +17,6 @@ constexpr int kHighestFps = 60;
 // pictures of files that tell the times of only some, where a jump may lead too far.
 constexpr int64_t kWarmUp = 300000;
 
-// Statuses of a filter that has merely nothing more to give.
-bool isError(int status) {
-    return status < 0 && status != AVERROR_EXIT && status != AVERROR_EOF &&
-           status != AVERROR(EAGAIN);
-}
-
 // Formats that whoever takes pictures here can tell apart by himself.
 bool isPlain420(int format) {
     return format == AV_PIX_FMT_YUV420P || format == AV_PIX_FMT_NV12 || format == AV_PIX_FMT_NV21 ||
@@ -214,7 +208,7 @@ void AVRawFrameReader::deliver(AVFrame* frame) {
     if (!options_.useFilter) return queue(frame);
     if (!filter_) filter_ = makeFilter(frame);
     const int status = filter_->filterPushRecv(frame, this);
-    if (isError(status)) errorHappen(status);
+    if (isStreamError(status)) errorHappen(status);
 }
 
 void AVRawFrameReader::queue(const AVFrame* frame) {

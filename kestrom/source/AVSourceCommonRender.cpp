@@ -142,11 +142,7 @@ void AVSourceCommonRender::decodePacket() {
                    packet->flags, packet->size);
             return;
         }
-        const int result = decPkt(packet);
-        if (result >= 0 || result == AVERROR_EXIT || result == AVERROR_EOF ||
-            result == AVERROR(EAGAIN)) {
-            return;
-        }
+        if (!isStreamError(decPkt(packet))) return;
         if (decoder_->isSoftware()) {
             // It goes on behind a damaged spot by itself.
             constexpr int kHopeless = 500;

@@ -9,11 +9,6 @@
 
 namespace duzevuzuve {
 
-static bool isRefusal(int status) {
-    return status < 0 && status != AVERROR(EAGAIN) && status != AVERROR_EOF &&
-           status != AVERROR_EXIT;
-}
-
 AVStreamDecoder::~AVStreamDecoder() {
     printAndResetStatistics("destor");
 }
@@ -40,7 +35,7 @@ int AVStreamDecoder::send(const AVPacket* packet) {
     sendCalls_++;
     if (packet) refused_.onPacket(*packet);
     const int result = sendInternal(packet);
-    if (isRefusal(result)) refused_.onRefused();
+    if (isStreamError(result)) refused_.onRefused();
     if (result >= 0) sentPackets_++;
     return result;
 }
@@ -48,7 +43,7 @@ int AVStreamDecoder::send(const AVPacket* packet) {
 int AVStreamDecoder::receive(AVFrame* frame) {
     recvCalls_++;
     const int result = recvInternal(frame);
-    if (isRefusal(result)) refused_.onRefused();
+    if (isStreamError(result)) refused_.onRefused();
     if (result < 0) return result;
     recvFrames_++;
     refused_.onFrame();

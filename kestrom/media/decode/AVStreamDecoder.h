@@ -11,6 +11,12 @@
 
 namespace duzevuzuve {
 
+// Of a decoder's or a filter's status: false where it has merely nothing to give, or was stopped.
+inline bool isStreamError(int status) {
+    return status < 0 && status != AVERROR(EAGAIN) && status != AVERROR_EOF &&
+           status != AVERROR_EXIT;
+}
+
 // Turns the packets of one stream into frames, both with times in microseconds. One thread at a
 // time. Results are FFmpeg's: 0 or more for success, else a negative error.
 class AVStreamDecoder {
