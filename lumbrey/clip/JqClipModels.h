@@ -8,9 +8,10 @@
 
 // What a clip lists. Times are seconds.
 
-// From here on the clip plays at this speed.
+// A point of a speed curve, or a step: from here to the next one, the clip plays at this speed.
+// Before the first step and after the last one the speed is 1.
 struct LUMBREY_API JqSpeedModel : JqBaseModel {
-    double currentTime = 0;  // of a stepwise speed
+    double currentTime = 0;  // of a step: in the media
     double speedValue = 0;
     double percentTime = 0;  // of a curve: a share of the trimmed clip
 
@@ -29,7 +30,7 @@ struct LUMBREY_API JqFxAdjustModel : JqBaseModel {
 
 // All that a clip can animate, at one time of it. Each value means what it means on the clip.
 struct LUMBREY_API JqKeyFrameModel : JqBaseModel {
-    double keyFrame_Time = 0;
+    double keyFrame_Time = 0;  // from the item's start in the film, after trims and speed
     double keyFrame_OriginTime = 0;
 
     double keyFrame_ClipScale = 1;

@@ -1,7 +1,7 @@
 #pragma once
 
 // The kinds of edit that the history knows. A name that ends in a number is handled like the one
-// before it. The numbers are the host's, too.
+// without it. The numbers are the host's, too.
 struct JqForwardAndUndoToolsType {
     enum : int {
         AddTheme,  // 0
@@ -12,7 +12,7 @@ struct JqForwardAndUndoToolsType {
         CanvasChange,
         BackgroundChange,
         BackgroundApplyToAll,
-        ClipSplit,
+        ClipSplit,  // one step with a ClipRatedAdd that follows; ClipSplit2 never is
         ClipRatedAdd,
         ClipExchange,  // 10, another file for the same clip; a move is ClipIndexPathChange
         ClipScale,

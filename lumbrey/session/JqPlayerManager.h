@@ -88,7 +88,7 @@ public:
     int placeInLayer(const Clip& clip, const Clip& next) const;
 
     // Takes an item out, and the transition after it. Its record remembers where it was and what of
-    // its media played: it can be inserted again.
+    // its media played: it can be inserted again, unless it is a transition.
     void removeClip(const Clip& clip);
     void removeClipWithType(int mediaType);  // all of that kind
     // The same for an item of a list that isn't the one of its kind.
