@@ -44,10 +44,6 @@ MediaRenderState VideoCollageTrack::onRenderImage(VideoCommRenderEnv& env,
     }
     MediaRenderState state;
     VideoCustomRenderInfo pictures(true, info.pts, info.duration, info.target, info.keep);
-    if (!renderCollage_) {
-        pictures.directDraw(env);
-        return state;
-    }
     for (auto& clip : videoClips_) {
         // One that isn't there yet keeps its slot.
         const size_t slot = pictures.images.size();
@@ -61,14 +57,22 @@ MediaRenderState VideoCollageTrack::onRenderImage(VideoCommRenderEnv& env,
         pictures.images.back() = target->colorTexture.get();
     }
     clipTargets_.resize(pictures.images.size());  // without those of clips that are gone
-    state.updateStateIfNeed(renderCollage_->render(env, pictures));
+    if (renderCollage_) {
+        state.updateStateIfNeed(renderCollage_->render(env, pictures));
+    } else {
+        pictures.images.clear();
+        pictures.directDraw(env);
+    }
     return state;
 }
 
-// No larger than the clip is seen.
+// No larger than the clip is seen. One without a slot is drawn all the same: its sound waits for
+// its first picture.
 KGLRenderTarget* VideoCollageTrack::getClipTarget(Graphic* graphic, size_t slot, float aspect) {
-    const auto size = renderCollage_->getShownSize(int(slot), aspect, graphic->getCanvasSize());
-    if (size.width == 0) return nullptr;
+    KGL::Extent2D size;
+    if (renderCollage_)
+        size = renderCollage_->getShownSize(int(slot), aspect, graphic->getCanvasSize());
+    if (size.width == 0) size = {2, 2};
     if (slot >= clipTargets_.size()) clipTargets_.resize(slot + 1);
     auto& target = clipTargets_[slot];
     if (!target || target->size != size)

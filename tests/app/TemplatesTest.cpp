@@ -213,6 +213,17 @@ TEST_F(Collage, ShowsClipsInBoxes) {
     EXPECT_EQ(shown(without).substr(0, 16 * 4), without.substr(0, 16 * 4));
 }
 
+// Their sound waits for their first picture, and the export for the sound.
+TEST_F(Collage, ExportsClipsThatHaveNoSlot) {
+    for (const char* name : {"lime.mp4", "red.mp4"}) track->appendClip(fixture(name), 0, 1000000);
+    EXPECT_EQ(exported(), std::string(16 * 9, '?')) << "without a collage";
+    track->setCollageEffect("clzcollage")
+        ->setClassicCollageFile(
+            writeFile(temporaryFile("one box"), "width: 16 height: 9 box_count: 1 box: 0 0 16 9"),
+            false);
+    EXPECT_EQ(exported().substr(0, 16), std::string(16, 'g'));
+}
+
 TEST_F(Collage, ShowsClipsInTheHolesOfAPicture) {
     const std::string holes = temporaryFile("holes");
     std::ofstream(holes, std::ios::binary) << PIPFile::twoHoles().content();
