@@ -18,13 +18,15 @@ struct AVMuxTaskDescriptor {
     std::shared_ptr<AVClipItem> video;
     VideoEncSetting videoSetting;  // where the video can't be copied
 
+private:
+    friend class AVMuxFFmpegRunner;
+
     // The job's steps. The first two return false when it is to end.
     bool verifyInputs(FFmpegCommandLineRunner& runner);
     bool prepareInputs(FFmpegCommandLineRunner& runner);
     // Null when the format isn't supported. The inputs are prepared.
     std::shared_ptr<CmdTable> getMuxCmd();
 
-private:
     // What becomes of a clip: a stream of an input, or the end of the filter graph.
     struct Stream {
         std::string label;

@@ -15,13 +15,15 @@ struct AudioMergeTaskDescriptor {
     std::vector<std::vector<AVClipItem>> tracks;
     AudioEncSetting audioSetting;
 
+private:
+    friend class AudioMergeFFmpegRunner;
+
     // The job's steps. The first two return false when it is to end.
     bool verifyInputs(FFmpegCommandLineRunner& runner);
     bool prepareInputs(FFmpegCommandLineRunner& runner);
     // Null when the format isn't supported. The clips are prepared.
     std::shared_ptr<CmdTable> getMergeCmd();
 
-private:
     std::string addTracks(CmdTable& table, AudioOutputPropCtrl& format);
 };
 
