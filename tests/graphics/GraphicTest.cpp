@@ -53,6 +53,19 @@ TEST_F(GraphicTest, StoresKeepTargetsWhileTheirSizeFits) {
     EXPECT_TRUE(autoScale.getTarget(&graphic, {100000, 8}));  // a side longer than the driver's
 }
 
+TEST_F(GraphicTest, AFenceIsWaitedForAndGoesWithItsOwner) {
+    const auto fences = [&] {
+        return gpu()->getResources().aliveCount(GraphicResourceType::fence);
+    };
+    auto fence = gpu()->createFence();
+    ASSERT_TRUE(fence->fence);
+    EXPECT_EQ(fences(), 1U);
+    fence->submit();
+    fence->wait(60'000'000);
+    fence = nullptr;
+    EXPECT_EQ(fences(), 0U);
+}
+
 TEST_F(GraphicTest, BlurSpreadsAPointAndKeepsItsLight) {
     auto point = texture({64, 64}, [](int x, int y) {
         return std::array<uint8_t, 4>{uint8_t(x == 32 && y == 32 ? 255 : 0), 100, 0, 255};

@@ -195,8 +195,6 @@ TEST_F(Export, KeepsSoundInStepWithThePicture) {
     }
 }
 
-// Loudness normalisation lags 3 s behind its input, and the next clip's sound waits for the
-// picture: at a cut each stream needs the other to get ahead.
 // The encoder then converts the colours itself, by the matrix that the file names.
 TEST_F(Export, CanFeedTheDevicesEncoderRgba) {
     const auto track = context.timeline()->insertVideoTrack(0, kVideoTrackMain);
@@ -216,6 +214,8 @@ TEST_F(Export, CanFeedTheDevicesEncoderRgba) {
                     4);
 }
 
+// Loudness normalisation lags 3 s behind its input, and the next clip's sound waits for the
+// picture: at a cut each stream needs the other to get ahead.
 TEST_F(Export, GetsOverACutWithLoudnessNormalisation) {
     const auto track = context.timeline()->insertVideoTrack(0, kVideoTrackMain);
     for (int i = 0; i < 3; ++i) track->insertClip(fixture("bars.mp4"), -1, 0, 5000000);
