@@ -105,6 +105,17 @@ bool JobInput::isCutOff(AVDemuxer& demuxer) const {
     return at >= 0 && at < trim.getEndUs();
 }
 
+std::string JobInput::findMissingDecoder(DemuxMode wanted) const {
+    const auto error = [this](int codec) {
+        return path + ": this build can't decode " + avcodec_get_name(AVCodecID(codec));
+    };
+    if (wanted & kDemuxVideo && mediaInfo_ContainVideo(info) && !info.videoCodecValid)
+        return error(info.videoCodecId);
+    if (wanted & kDemuxAudio && mediaInfo_ContainAudio(info) && !info.audioCodecValid)
+        return error(info.audioCodecId);
+    return {};
+}
+
 int64_t JobDesc::checkInputs() {
     int64_t total = 0;
     for (JobInput& input : inputs)

@@ -36,6 +36,9 @@ struct JobInput {
     // Whether the file breaks off within the trim, though its header promises more. Ask when the
     // demuxer has come to the end of a stream.
     bool isCutOff(AVDemuxer& demuxer) const;
+    // The error for a job that wants a stream for which there is no decoder; else empty. Ask when
+    // the file was probed.
+    std::string findMissingDecoder(DemuxMode wanted = kDemuxBoth) const;
 
     std::string path;
     AVTimeRange trim{0, INT64_MAX};

@@ -716,6 +716,24 @@ TEST(Conversion, FailsWhereNothingDecodes) {
     EXPECT_FALSE(fs::exists(desc->outFile));
 }
 
+// The other stream alone is not the film that was asked for.
+TEST(Conversion, FailsWhereADecoderIsMissing) {
+    const std::string film =
+        makeMedia("known.mov", "-i " + fixture("bframes.mp4") + " -t 1 -c:v copy -c:a pcm_s16le");
+    const std::string out = temporaryFile("one_stream.mp4");
+    for (const auto& [known, foreign] : {std::pair("avc1", "av01"), std::pair("sowt", "apac")}) {
+        SCOPED_TRACE(foreign);
+        std::string content = contentOf(film);
+        content.replace(content.rfind(known), 4, foreign);
+        const auto desc =
+            describe<CompressDesc>({writeFile(temporaryFile("foreign.mov"), content)}, out);
+        EXPECT_NE(run<VideoConverterWriter>(desc), "complete");
+        EXPECT_NE(run<AVCompressFFmpegRunner>(desc), "complete");
+        EXPECT_NE(run<AVTrimFFmpegRunner>(desc, nullptr, true, true), "complete");
+        EXPECT_FALSE(fs::exists(out));
+    }
+}
+
 // The decoder refuses 75 packets there, but that is no damage.
 TEST(Conversion, WaitsForALateFirstKeyFrame) {
     const std::string whole = makeMedia(

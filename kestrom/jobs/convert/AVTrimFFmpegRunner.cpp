@@ -130,6 +130,8 @@ std::string AVTrimFFmpegRunner::makeAVTrimCmdTable(JobInput& input, const std::s
     const MediaInfo& info = input.info;
     const bool audio = mediaInfo_AudioValid(info), video = mediaInfo_VideoValid(info);
     if (!audio && !video) return "input has no av streams";
+    const auto kept = DemuxMode((keepAudio_ ? kDemuxAudio : 0) | (keepVideo_ ? kDemuxVideo : 0));
+    if (std::string error = input.findMissingDecoder(kept); !error.empty()) return error;
     const VideoFormatID format = parseVideoFmt(target);
     if (format == kVideoUnsupported) return "output format is not supported";
     const bool encodesVideo = keepVideo_ && video && mustEncodeVideo(input, format);

@@ -96,6 +96,7 @@ std::string convertAudio(const AudioCvtDesc& desc, JobInput& input, AudioFmtID f
 std::string compress(CompressDesc& desc, CmdTable& table) {
     JobInput& input = desc.inputs[0];
     if (!mediaInfo_VideoValid(input.info)) return "input has no video stream";
+    if (std::string error = input.findMissingDecoder(); !error.empty()) return error;
     const VideoFormatID format = parseVideoFmt(desc.outFile);
     if (format == kVideoUnsupported) return kNoFormat;
     begin(table, input);

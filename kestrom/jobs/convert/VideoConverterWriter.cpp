@@ -24,6 +24,7 @@ bool VideoConverterWriter::writeFile() {
     const bool hasAudio = mediaInfo_AudioValid(first.info);
     const bool hasVideo = mediaInfo_VideoValid(first.info);
     if (!hasAudio && !hasVideo) return fail("input has no audio or video stream");
+    if (const std::string error = first.findMissingDecoder(); !error.empty()) return fail(error);
     if (hasAudio) checkAudioEncSettingForConverter(asetting, first, audioFormat);
     if (hasVideo) checkVideoEncSettingForConverter(vsetting, first, format);
     if (!begin(*desc_, get_videoconverter_muxer_name(format), total)) return false;
