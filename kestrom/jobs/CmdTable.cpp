@@ -96,6 +96,11 @@ void CmdTable::addConcatOption(const std::vector<std::string>& paths,
     addListOption(list);
 }
 
+bool CmdTable::takes(const Input& input, bool audio) const {
+    return (input.streams & (audio ? kDemuxAudio : kDemuxVideo)) &&
+           std::ranges::count(arguments_, audio ? "-an" : "-vn") == 0;
+}
+
 void CmdTable::addPiecesOption(const std::string& path, const std::vector<MediaPiece>& pieces) {
     std::string list;
     for (const MediaPiece& piece : pieces)

@@ -14,6 +14,11 @@ namespace duzevuzuve {
 // caller leaves at zero are not written.
 class CmdTable {
 public:
+    struct Input : JobInput {
+        using JobInput::JobInput;
+        DemuxMode streams = kDemuxBoth;  // that the output may take of it
+    };
+
     void addSingleOption(const std::string& argument) { arguments_.push_back(argument); }
     void addPairOption(const std::string& name, const std::string& value);
 
@@ -22,6 +27,8 @@ public:
     void addInputOption(JobInput& input, bool trimAfterInput, bool trustSeek, bool copies = true);
     void addInputOption(const std::string& path, const AVTimeRange& trim, const MediaInfo& info,
                         bool trimAfterInput, bool trustSeek, bool copies = true);
+    // Notes that the output maps only one stream of the input that was added last.
+    void takeOnly(DemuxMode stream) { inputs_.back().streams = stream; }
 
     // Files that are read as one. Their paths have no line breaks.
     void addConcatOption(const std::vector<std::string>& paths,
@@ -42,7 +49,8 @@ public:
 
     const std::vector<std::string>& arguments() const { return arguments_; }
     // What the command line reads, and the file it writes.
-    const std::vector<JobInput>& inputs() const { return inputs_; }
+    const std::vector<Input>& inputs() const { return inputs_; }
+    bool takes(const Input& input, bool audio) const;
     const std::string& outFile() const { return outFile_; }
 
 private:
@@ -50,7 +58,7 @@ private:
     void addListOption(const std::string& list);
 
     std::vector<std::string> arguments_;
-    std::vector<JobInput> inputs_;
+    std::vector<Input> inputs_;
     std::string outFile_;
 };
 

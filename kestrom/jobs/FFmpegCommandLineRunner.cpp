@@ -14,21 +14,21 @@
 namespace duzevuzuve {
 namespace {
 
-// The audio may reach the end though the last of the video is lost: that shows only to who reads
-// the video alone, from its last GOP on.
-bool isCutOff(const JobInput& input, bool takesVideo) {
+// One stream may reach the end though the last of the other is lost: that shows only to who reads
+// the end of each alone.
+bool isCutOff(const JobInput& input, bool audio) {
     // It has no header to promise more, and probing it again would cost a third of a copy's time.
     if (input.info.containerName == "mpegts") return false;
     const auto demuxer = AVDemuxer::createDemuxer(input.path);
-    if (!demuxer || demuxer->prepare(kDemuxBoth) < 0) return false;
-    if (takesVideo && demuxer->hasStream(false)) {
-        const int64_t end = input.trim.getEndUs();
-        demuxer->discardStream(true);
-        demuxer->seekToUs(std::min(end, demuxer->duration()));
-        for (const AVPacketPtr packet = newAVPacket(); demuxer->read(packet.get(), false);
-             av_packet_unref(packet.get()))
-            if (packet->pts >= end) return false;
-    }
+    if (!demuxer || demuxer->prepare(audio ? kDemuxAudio : kDemuxVideo) < 0 ||
+        !demuxer->hasStream(audio))
+        return false;
+    const int64_t end = input.trim.getEndUs();
+    constexpr int64_t kLead = 2000000;  // more than a file may lack without breaking off
+    demuxer->seekToUs(std::max<int64_t>(std::min(end, demuxer->duration()) - kLead, 0));
+    for (const AVPacketPtr packet = newAVPacket(); demuxer->read(packet.get(), audio);
+         av_packet_unref(packet.get()))
+        if (packet->pts >= end) return false;
     return input.isCutOff(*demuxer);
 }
 
@@ -100,9 +100,10 @@ bool FFmpegCommandLineRunner::runTool(const CmdTable& table) {
 
     if (reporter.isOver()) return false;
     // The tool takes that place for the file's end, and another input may go on behind it.
-    const bool takesVideo = std::ranges::count(table.arguments(), "-vn") == 0;
-    for (const JobInput& input : table.inputs())
-        if (isCutOff(input, takesVideo)) return reporter.fail(input.path + " breaks off");
+    for (const CmdTable::Input& input : table.inputs())
+        for (const bool audio : {false, true})
+            if (table.takes(input, audio) && isCutOff(input, audio))
+                return reporter.fail(input.path + " breaks off");
     constexpr int64_t kSinglePicture = 200000;  // may have no length of its own
     if (!hasOutput_ && curTaskDur_ > kSinglePicture)
         return reporter.fail("there is nothing that can be decoded");

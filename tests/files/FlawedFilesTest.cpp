@@ -132,13 +132,16 @@ std::string withEmptyAudioPackets() {
     return writeFile(temporaryFile("empty_packets.ogv"), content);
 }
 
-// Holes take the video from 2.5 s on. Behind its end, the audio goes on undamaged.
-std::string withoutLastVideo() {
+// Holes take one stream from 2.5 s on. Behind its end, the other one goes on undamaged.
+std::string withoutLast(AVMediaType type) {
     const auto toNextCluster = [](std::string& mkv, size_t at, size_t) {
         std::fill(&mkv[at], &mkv[mkv.find("\x1F\x43\xB6\x75", at)], '~');
     };
-    return changed(film("clusters.mkv", "-vf trim=end=3.2 -c:a copy -cluster_time_limit 500"),
-                   AVMEDIA_TYPE_VIDEO, 2.5, 5, toNextCluster);
+    const std::string clusters = " -cluster_time_limit 500";
+    return changed(type == AVMEDIA_TYPE_VIDEO
+                       ? film("short_video.mkv", "-vf trim=end=3.2 -c:a copy" + clusters)
+                       : film("short_audio.mkv", "-af atrim=end=3.2 -c:v copy" + clusters),
+                   type, 2.5, 5, toNextCluster);
 }
 
 struct Flaw {
@@ -180,7 +183,8 @@ const Flaw kFlaws[] = {
      }},
 
     {"Mp4CutToHalf", [] { return cutAt(2.5); }, kVideo | kAudio},
-    {"MkvWithoutItsLastVideo", withoutLastVideo, kVideo},
+    {"MkvWithoutItsLastVideo", [] { return withoutLast(AVMEDIA_TYPE_VIDEO); }, kVideo},
+    {"MkvWithoutItsLastAudio", [] { return withoutLast(AVMEDIA_TYPE_AUDIO); }, kAudio},
     {"LongStretchOfBadVideo",
      [] { return changed(fixture("film.mp4"), AVMEDIA_TYPE_VIDEO, 1, 3.9, overwrite); },
      kDecodesVideo},
@@ -251,6 +255,15 @@ AVClipItem clipOf(const std::string& path) {
     return clip;
 }
 
+bool mux(const std::string& video, const std::string& audio, const std::string& out) {
+    const auto desc = std::make_shared<AVMuxTaskDescriptor>();
+    desc->outFile = out;
+    desc->duration = kLength;
+    desc->audio = std::make_shared<AVClipItem>(clipOf(audio));
+    desc->video = std::make_shared<AVClipItem>(clipOf(video));
+    return run<AVMuxFFmpegRunner>(desc);
+}
+
 struct Job {
     const char* name;
     unsigned work;
@@ -293,14 +306,13 @@ const Job kJobs[] = {
          desc->tracks = {{clipOf(in)}};
          return run<AudioMergeFFmpegRunner>(desc);
      }},
-    {"mux", kCopiesVideo | kCopiesAudio,
+    {"mux its video", kCopiesVideo,
      [](const std::string& in, const std::string& out) {
-         const auto desc = std::make_shared<AVMuxTaskDescriptor>();
-         desc->outFile = out;
-         desc->duration = kLength;
-         desc->audio = std::make_shared<AVClipItem>(clipOf(in));
-         desc->video = std::make_shared<AVClipItem>(clipOf(in));
-         return run<AVMuxFFmpegRunner>(desc);
+         return mux(in, fixture("film.mp4"), out);
+     }},
+    {"mux its audio", kCopiesAudio,
+     [](const std::string& in, const std::string& out) {
+         return mux(fixture("film.mp4"), in, out);
      }},
 };
 

@@ -28,8 +28,14 @@ std::shared_ptr<CmdTable> AVMuxTaskDescriptor::getMuxCmd() {
     table->addSingleOption("ffmpeg");
     std::string graph = hasAudio ? "" : "aevalsrc=0[aOut]";
     Stream sound{"[aOut]", true}, pictures;
-    if (hasAudio) sound = addAudio(*table, graph, audioFormat);
-    if (hasVideo) pictures = addVideo(*table, graph, hasAudio, format);
+    if (hasAudio) {
+        sound = addAudio(*table, graph, audioFormat);
+        table->takeOnly(kDemuxAudio);
+    }
+    if (hasVideo) {
+        pictures = addVideo(*table, graph, hasAudio, format);
+        table->takeOnly(kDemuxVideo);
+    }
     if (!graph.empty()) table->addPairOption("-filter_complex", graph);
 
     addAudioEncodeCmd(*table, sound, audioFormat);
