@@ -24,8 +24,8 @@ void report_cmd_decoding(const void* stream, int refused);
 // A packet is about to be decoded, or copied. Answers what to do with it. Where the decoder is to
 // begin anew, it gives what it still has, and the packet is shown again.
 enum { CMD_PACKET_GOES_ON, CMD_PACKET_BEGINS_ANEW, CMD_PACKET_LEFT_OUT };
-int take_cmd_packet(const void* stream, const struct AVCodecParameters* parameters,
-                    struct AVPacket* packet, int decoded);
+int take_cmd_packet(const void* stream, const struct AVStream* source, struct AVPacket* packet,
+                    int decoded);
 int is_cmd_job(void);     // Not 0: the engine's own command line. Others get the plain tool.
 // A job's picture that is shown for longer, in microseconds, stands: a cut doesn't lose it.
 int64_t get_cmd_long_picture(void);

@@ -104,14 +104,14 @@ void report_cmd_decoding(const void* stream, int refused) {
     if (packets.hadLongStretch()) reportUndecodable();
 }
 
-int take_cmd_packet(const void* stream, const AVCodecParameters* parameters, AVPacket* packet,
-                    int decoded) {
+int take_cmd_packet(const void* stream, const AVStream* source, AVPacket* packet, int decoded) {
+    const AVCodecParameters* parameters = source->codecpar;
     ToolStream& input = s_streams[stream];
     if (input.changesRecording(*packet) && decoded) {
         if (parameters->codec_type == AVMEDIA_TYPE_VIDEO) input.beginning.emplace(*parameters);
         return CMD_PACKET_BEGINS_ANEW;
     }
-    if (input.empty.skips(*packet, *parameters)) return CMD_PACKET_LEFT_OUT;
+    if (input.empty.skips(*packet, *source)) return CMD_PACKET_LEFT_OUT;
     if (!decoded) return CMD_PACKET_GOES_ON;
     if (!input.first) input.first.emplace(*parameters);
     input.refused.onPacket(*packet);

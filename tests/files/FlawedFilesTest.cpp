@@ -386,5 +386,20 @@ TEST_P(FlawedFiles, PassEveryJobOrLeaveNothing) {
     }
 }
 
+// Every jump in the timestamps would be heard as a dropout.
+TEST(EmptyAudioPackets, LeaveNoGapsInTheAudio) {
+    const auto demuxer = AVDemuxer::createDemuxer(withEmptyAudioPackets());
+    ASSERT_EQ(demuxer->prepare(kDemuxAudio), 0);
+    const AVPacketPtr packet = newAVPacket();
+    ASSERT_TRUE(demuxer->read(packet.get(), true));  // the first one only primes the decoder
+    int64_t end = 0;
+    for (av_packet_unref(packet.get()); demuxer->read(packet.get(), true);
+         av_packet_unref(packet.get())) {
+        EXPECT_NEAR(double(packet->pts), double(end), 10);
+        end = packet->pts + packet->duration;
+    }
+    EXPECT_NEAR(double(end), kLength, 60'000);
+}
+
 INSTANTIATE_TEST_SUITE_P(People, FlawedFiles, testing::ValuesIn(kFlaws),
                          [](const auto& info) { return info.param.name; });

@@ -413,7 +413,7 @@ bool AVStreamDemuxer::readFile(AVPacket* packet, bool audio) {
         const AVStream* from = context_->streams[packet->stream_index];
         if (from == video_ && needsEarlierAlpha(*packet, from->codecpar->codec_id))
             packet->flags &= ~AV_PKT_FLAG_KEY;
-        const bool empty = from == audio_ && emptyAudio_.skips(*packet, *from->codecpar);
+        const bool empty = from == audio_ && emptyAudio_.skips(*packet, *from);
         if (from == streamOf(audio) && !empty) return true;
         if (empty || from != streamOf(!audio) || !hasStream(!audio)) {
             av_packet_unref(packet);
