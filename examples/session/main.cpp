@@ -82,7 +82,7 @@ int main(int argc, char** argv) {
     session->setVideoAudioSwtich(false);
 
     // The user turns the sun, takes that back, and does it again after all. The history hears of
-    // each edit before it is made.
+    // this edit before it is made, as of most: docs/editing.md says which are told afterwards.
     auto& history = JqForwardAndUndoTools::shareInstance();
     history.recordeEveryThingChangedWithType(JqForwardAndUndoToolsType::StickerRotate, sun,
                                              *session);

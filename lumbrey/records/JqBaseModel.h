@@ -11,8 +11,8 @@ class Field;
 class Fields;
 }  // namespace lumbrey
 
-// A record that is saved, copied and read from JSON by the list of its properties. Whoever adds a
-// property adds a row to that list, and nothing else.
+// A record that is saved, copied and read from JSON by the list of its properties. A new
+// property is a row in that list; drafts from before it give it 0.
 class LUMBREY_API JqBaseModel {
 public:
     virtual ~JqBaseModel() = default;

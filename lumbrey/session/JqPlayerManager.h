@@ -136,7 +136,8 @@ public:
     Clip addMosicaClipWithFilePath(const std::string& folder);
     static int findMediaIDWithPath(const std::string& path);  // .../1234/folder: 1234
     void updateCustomWaterMarkDuration(double end);
-    // Lets the clip that is shown move and grow. Nothing takes that back.
+    // Gives the clip that is shown a move-and-zoom effect whose start and end are alike, so nothing
+    // moves. For a camera move, see the clip's setPhotoClipAnimation.
     void photoMoveMode(bool);
 
     // --- Transitions ---
