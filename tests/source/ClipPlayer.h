@@ -21,8 +21,9 @@ public:
     static constexpr int kRate = 44100;
     static constexpr int kChunk = 1024;
 
-    explicit ClipPlayer(const std::string& path) {
+    explicit ClipPlayer(const std::string& path, bool softDecode = false) {
         states->setStatus(duzevuzuve::kStreamingPreview);
+        source.setDecMode(softDecode);  // before the seek: a decoder that exists already stays
         source.setSrcPath(path, duzevuzuve::kSourceNone);
         source.setParentRange(0, duzevuzuve::kUnboundedEnd);
         seek(0);

@@ -67,8 +67,7 @@ private:
 
 TEST_F(DeviceDecoding, IsUsedUnlessTheClipAsksForSoftware) {
     for (const bool software : {false, true}) {
-        ClipPlayer clip(fixture("bars.mp4"));
-        clip.source.setDecMode(software);
+        ClipPlayer clip(fixture("bars.mp4"), software);
         for (const int start : {0, 333, 120}) {
             clip.seek(start * kFrameUs);
             for (int frame = start; frame < start + 60; ++frame)
