@@ -22,7 +22,12 @@ std::shared_ptr<JqPlayerClip> JqPlayerClip::initWithFromeAssetLibrary(bool creat
 }
 
 std::shared_ptr<JqPlayerClip> JqPlayerClip::copy() const {
-    return lumbrey::copyOf(*this);
+    const auto copy = copyOf(*this);
+    // What the host changes in these lists is this clip's alone.
+    copy->paramAdjustArray = copiesOf(paramAdjustArray);
+    copy->keyFrameArray = copiesOf(keyFrameArray());
+    copy->mediaSpeedArray = copiesOf(mediaSpeedArray());
+    return copy;
 }
 
 bool JqPlayerClip::checkIsStickerOverlay() const {

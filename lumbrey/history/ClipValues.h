@@ -81,11 +81,4 @@ Edit changeOfAll(Values values, bool (*concerns)(const JqPlayerClip&), ItemsOf l
 // The main track without what a theme put there.
 Clips userClips(const Film& film, int mediaType);
 
-template <class Model>
-std::vector<std::shared_ptr<Model>> copiesOf(const std::vector<std::shared_ptr<Model>>& records) {
-    std::vector<std::shared_ptr<Model>> copies;
-    for (const auto& record : records) copies.push_back(copyOf(*record));
-    return copies;
-}
-
 }  // namespace lumbrey::history

@@ -3,6 +3,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "lumbrey/records/Export.h"
 
@@ -39,6 +40,13 @@ std::shared_ptr<Model> copyOf(const Model& record) {
     auto copy = std::make_shared<Model>();
     copyFields(record, *copy);
     return copy;
+}
+
+template <class Model>
+std::vector<std::shared_ptr<Model>> copiesOf(const std::vector<std::shared_ptr<Model>>& records) {
+    std::vector<std::shared_ptr<Model>> copies;
+    for (const auto& record : records) copies.push_back(copyOf(*record));
+    return copies;
 }
 
 // Zero, false or nothing in every property, whatever a new record has there.

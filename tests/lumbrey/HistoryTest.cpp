@@ -111,11 +111,6 @@ Find one(Clips JqFilm::*list, int kind = -1) {
 const Find clip = one(&JqFilm::videoArray, Kind::kVideo);
 const Find photo = one(&JqFilm::videoArray, Kind::kImage);
 
-template <class Record>
-std::vector<std::shared_ptr<Record>> copiesOf(std::vector<std::shared_ptr<Record>> records) {
-    for (auto& record : records) record = lumbrey::copyOf(*record);
-    return records;
-}
 double middle(const Clip& item) {
     return item->clipInTrackIn() + item->duration() / 2;
 }
@@ -413,8 +408,6 @@ std::vector<Row> rows() {
                   const double end = item->clipInTrackOut();
                   const Clip second = f.film.copyClipWith(item);
                   f.placeBehind(second, item);
-                  // Copies share their key frames.
-                  second->setKeyFrameArray(copiesOf(second->keyFrameArray()));
                   item->setClipTrimout(item->clipTrimin() + played);
                   item->setClipInTrackOut(cut);
                   second->setClipTrimin(item->clipTrimout());

@@ -121,8 +121,11 @@ TEST(Records, DamagedArchivesGiveWhatCanBeRead) {
     EXPECT_TRUE(clip->aiMosaicArray[0]->aiMosaicArray.empty());
 }
 
-TEST(Records, CopiesShareWhatTheyList) {
+TEST(Records, CopiesOwnWhatTheUserChanges) {
     const Clip clip = madeByTheUser();
+    clip->paramAdjustArray = {std::make_shared<JqFxAdjustModel>()};
+    clip->setKeyFrameArray({std::make_shared<JqKeyFrameModel>()});
+    clip->setMediaSpeedArray({std::make_shared<JqSpeedModel>()});
     clip->fxData = std::make_shared<JqFxEffectParserData>();
     const Clip copy = clip->copy();
     EXPECT_TRUE(copy->isCopy);
@@ -131,6 +134,9 @@ TEST(Records, CopiesShareWhatTheyList) {
     EXPECT_EQ(copy->fxData, nullptr);  // its package is read again
     EXPECT_EQ(copy->aiMosaicArray, clip->aiMosaicArray);
     EXPECT_NE(copy->themeModel, clip->themeModel);
+    EXPECT_NE(copy->paramAdjustArray[0], clip->paramAdjustArray[0]);
+    EXPECT_NE(copy->keyFrameArray()[0], clip->keyFrameArray()[0]);
+    EXPECT_NE(copy->mediaSpeedArray()[0], clip->mediaSpeedArray()[0]);
     clip->fxData = nullptr;
     clip->isCopy = true;
     EXPECT_EQ(lumbrey::archive(*copy), lumbrey::archive(*clip));
