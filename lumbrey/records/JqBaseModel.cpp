@@ -47,6 +47,7 @@ std::string archive(const JqBaseModel& record, const TextChange& change) {
     ObjectWriter writer;
     writer.number(std::shared_ptr<const JqBaseModel>(std::shared_ptr<void>(), &record));
     Json::Value archive;
+    archive["version"] = 1;  // for readers to come: none has had to tell drafts apart yet
     archive["objects"] = writer.writeAll();
     if (change) changeTexts(archive["objects"], change);
     Json::StreamWriterBuilder format;

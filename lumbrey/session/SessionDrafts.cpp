@@ -47,6 +47,13 @@ void findBeside(const fs::path& folder, std::string& path) {
     }
 }
 
+// Or the folder with all of the app's documents is another one today.
+void findInDocuments(std::string& path) {
+    if (!isGone(path)) return;
+    const std::string moved = JqPlayerClip::relativeSandboxDocPath(path);
+    if (!isGone(moved)) path = moved;
+}
+
 void reportMissing(const JqPlayerClip& clip) {
     for (const std::string& path : {clip.clipFilePath(), clip.audioChangeFile, clip.mattingPath,
                                     clip.bKImageFilePath(), clip.textFontFilePath()})
@@ -73,7 +80,9 @@ std::shared_ptr<JqPlayerManager> JqPlayerManager::openDraft(const std::string& p
                                                             const CloudCallback& callback) {
     const fs::path folder = fs::absolute(path).parent_path();
     const auto find = [&](const std::string& property, std::string& value) {
-        if (isPath(property, value)) findBeside(folder, value);
+        if (!isPath(property, value)) return;
+        findBeside(folder, value);
+        findInDocuments(value);
     };
     JqFilm record;
     if (!unarchive(readText(path), record, find)) return nullptr;
@@ -83,7 +92,26 @@ std::shared_ptr<JqPlayerManager> JqPlayerManager::openDraft(const std::string& p
 std::shared_ptr<JqPlayerManager> JqPlayerManager::mutableCopy() const {
     JqFilm record;
     unarchive(archive(*this), record);
-    return restore(record);
+    const auto copy = restore(record);
+    // What no draft keeps.
+    copy->creatByDraft = creatByDraft;
+    copy->fromeOldDraft = fromeOldDraft;
+    copy->isAutoCircle = isAutoCircle;
+    copy->themeReloadNeedUpdateMusic = themeReloadNeedUpdateMusic;
+    copy->recordingAudioSwtich = recordingAudioSwtich;
+    copy->isSilent_ = isSilent_;
+    copy->exportSettings = record.exportSettings;
+    copy->exportBitrate = exportBitrate;
+    copy->audioDataArray = audioDataArray;
+    copy->playControlDelegate = playControlDelegate;
+    copy->playExportDelegate = playExportDelegate;
+    copy->playVideoMattingDelegate = playVideoMattingDelegate;
+    copy->analyseVideoDelegate = analyseVideoDelegate;
+    copy->jqplayerCaptureImageBlock = jqplayerCaptureImageBlock;
+    copy->jqplayerCaptureColorBlock = jqplayerCaptureColorBlock;
+    copy->jqplayerAnalyseCompleteBlock = jqplayerAnalyseCompleteBlock;
+    copy->jqplayerAudioAnalyseCompleteBlock = jqplayerAudioAnalyseCompleteBlock;
+    return copy;
 }
 
 std::shared_ptr<JqPlayerManager> JqPlayerManager::unArchivePlayerManagerWith(

@@ -2,6 +2,7 @@
 #include <regex>
 
 #include "lumbrey/history/JqForwardAndUndoTools.h"
+#include "platform/Device.h"
 #include "platform/PhotoLibrary.h"
 #include "tests/lumbrey/Packages.h"
 #include "tests/lumbrey/Pictures.h"
@@ -211,6 +212,30 @@ TEST(Drafts, FindTheirMediaFromAnyFolder) {
         EXPECT_EQ(clips[0]->filterPath, "sepia");
         EXPECT_EQ(clips[1]->clipFilePath(), folder + "/" + latin1);
     }
+}
+
+// Another home, machine or container: the whole folder lies elsewhere, and the draft in a part of
+// it of its own.
+TEST(Drafts, FollowTheAppsDocuments) {
+    const std::string old = temporaryFile("before/Documents"),
+                      today = temporaryFile("today/Documents");
+    for (const std::string& folder : {old, today}) fs::remove_all(folder);
+    for (const char* folder : {"/media", "/drafts"}) fs::create_directories(old + folder);
+    fs::create_directories(fs::path(today).parent_path());
+    for (const char name : {'r', 'g'}) fs::copy(Session::media(name), old + "/media");
+    std::string& documents = platform::Device::current().documents;
+    const std::string before = std::exchange(documents, old);
+
+    const auto film = Session::create()->film;
+    film->insertClipAtLast(Session::item(Kind::kVideo, old + "/media/r.mp4"));
+    film->videoArray[0]->audioChangeFile = old + "/media/g.mp4";
+    EXPECT_TRUE(film->saveDraft(old + "/drafts/film.draft"));
+    fs::rename(old, today);
+    documents = today;
+    const Clip clip = JqPlayerManager::openDraft(today + "/drafts/film.draft")->videoArray[0];
+    EXPECT_EQ(clip->clipFilePath(), today + "/media/r.mp4");
+    EXPECT_EQ(clip->audioChangeFile, today + "/media/g.mp4");
+    documents = before;
 }
 
 TEST(Drafts, TellWhichMediaAreOnlyInTheCloud) {
