@@ -10,9 +10,9 @@ using duzevuzuve::AdvanceMosAicEffect;
 using duzevuzuve::VideoMattingEffect;
 
 void UxAdvanceMosAicEffect::setMeshConfig(const std::string& path, int64_t begin, int64_t end,
-                                          bool absPts) {
+                                          bool absPts, int64_t reversedLength) {
     tell(onInterface<AdvanceMosAicEffect>("advancemosaic", [&](auto& effect) {
-        effect.setMeshConfig({path, usableTime(begin), usableEnd(end), absPts});
+        effect.setMeshConfig({path, usableTime(begin), usableEnd(end), absPts, reversedLength});
     }));
 }
 

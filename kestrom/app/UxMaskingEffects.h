@@ -8,8 +8,10 @@ public:
     using UxVideoEffect::UxVideoEffect;
 
     // The file speaks of the media from `begin` to `end`, in us; its own times start at `begin`, or
-    // with absPts where the media does.
-    void setMeshConfig(const std::string& path, int64_t begin, int64_t end, bool absPts);
+    // with absPts where the media does. Where the media is that film played backwards, the last
+    // one is its length in us.
+    void setMeshConfig(const std::string& path, int64_t begin, int64_t end, bool absPts,
+                       int64_t reversedLength = 0);
     void setMeshConfig(const std::string& path, int64_t begin, bool absPts) {
         setMeshConfig(path, begin, INT64_MAX, absPts);
     }

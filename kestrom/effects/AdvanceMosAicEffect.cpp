@@ -67,6 +67,9 @@ void AdvanceMosAicEffect::setMeshConfig(const AdvMosaicMeshConfig& config) {
 
 mesh::Frame AdvanceMosAicEffect::Setting::getFrame(int64_t time) const {
     constexpr int64_t kEarlyUs = 100000;
+    // A frame that began here backwards ended here forwards; the file's times are rounded.
+    constexpr int64_t kJustBeforeUs = 3000;
+    if (config.reversedLength > 0) time = config.reversedLength - time - kJustBeforeUs;
     if (!reader || time + kEarlyUs < config.begin || time > config.end) return {};
     return reader->getFrame(config.absPts ? time : time - config.begin);
 }

@@ -17,6 +17,8 @@ struct AdvMosaicMeshConfig {
     int64_t begin = 0;
     int64_t end = INT64_MAX;
     bool absPts = false;
+    // Where the media is that film played backwards: its length in us.
+    int64_t reversedLength = 0;
 };
 
 // "advancemosaic": another effect, which shows only where a mesh file says, for instance on a face

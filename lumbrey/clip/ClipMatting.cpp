@@ -4,6 +4,7 @@
 #include "kestrom/app/UxVideoLayoutAssistant.h"
 #include "lumbrey/clip/Handles.h"
 #include "lumbrey/clip/JqPlayerClip.h"
+#include "lumbrey/clip/MediaFacts.h"
 #include "lumbrey/records/Times.h"
 
 using namespace lumbrey;
@@ -67,16 +68,41 @@ void JqPlayerClip::renewAiMosaics() {
 void JqPlayerClip::showAiMosaic(const std::shared_ptr<JqPlayerClip>& item) {
     item->canvasSize = canvasSize;
     item->meshFilePath = relativeSandboxDocPath(item->meshFilePath);
+    // The direction that the clip had when the mesh was made. Older drafts don't say.
+    if (item->reverseStatus == 0) item->reverseStatus = reverseStatus == 1 ? 1 : 2;
     const auto manager = orNone(videoClip()).getVideoPreNormEffectMgr();
     item->amAdvanceMosAicEffect = orNone(manager).addAdvanceMosaicEffect(16);
-    UxAdvanceMosAicEffect& effect = orNone(item->amAdvanceMosAicEffect);
-    effect.setMeshConfig(item->meshFilePath, microseconds(item->aiMosaicMinToClip),
-                         microseconds(item->aiMosaicMaxToClip), false);
+    showMesh(*item);
     if (item->clipFilePath().empty())
-        item->mosaicClip = effect.createDefaultMosAic();
+        item->mosaicClip = orNone(item->amAdvanceMosAicEffect).createDefaultMosAic();
     else
         item->coverWithMaterial(item->clipFilePath());
     aiMosaicArray.push_back(item);
+}
+
+void JqPlayerClip::showMesh(const JqPlayerClip& item) const {
+    const bool isBackwards = reverseStatus == 1;
+    const bool isTurned = isBackwards != (item.reverseStatus == 1);
+    const double reversed =
+        isBackwards ? mediaDuration() : mediaFacts(videoReverseFileStr).duration;
+    orNone(item.amAdvanceMosAicEffect)
+        .setMeshConfig(item.meshFilePath, microseconds(item.aiMosaicMinToClip),
+                       microseconds(item.aiMosaicMaxToClip), false,
+                       isTurned ? microseconds(reversed) : 0);
+}
+
+// What is hidden stays hidden when the clip plays in the other direction. The items' times count
+// from where the clip begins.
+//   |-[ab]------|  ->  |------[ba]-|
+void JqPlayerClip::turnAiMosaics() {
+    const double length = duration();
+    for (const auto& item : aiMosaicArray) {
+        showMesh(*item);
+        const double in = item->clipInTrackIn(), out = item->clipInTrackOut();
+        if (in <= 0 && out >= length) continue;
+        item->setClipInTrackIn(out < length ? length - out : 0);
+        item->setClipInTrackOut(in > 0 ? length - in : kOpenEnd);
+    }
 }
 
 void JqPlayerClip::coverWithMaterial(const std::string& folder) {

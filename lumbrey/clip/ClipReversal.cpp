@@ -157,6 +157,7 @@ void JqPlayerClip::playBackwards(bool backwards) {
     setClipTrimin(whole - out);
     setClipTrimout(whole - in);
     if (curve && !curve->empty()) setMediaCurveSpeedArray(curve);  // as it was drawn over the clip
+    turnAiMosaics();
 
     const std::string& matte =
         backwards ? videoMattingReverseFileStr : originVideoMattingReverseFileStr;

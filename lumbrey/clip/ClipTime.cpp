@@ -110,7 +110,7 @@ void JqPlayerClip::setClipInTrackIn(double in) {
     inClipTrackIn = in;
     trackClip().setTrackIn(microseconds(in));
     timed().setInPoint(microseconds(in));
-    if (mediaType == Kind::kFx) orNone(audioClip).setTrackIn(microseconds(in));
+    if (!isOnMainTrack()) orNone(audioClip).setTrackIn(microseconds(in));
     followPictures();
     animateSticker();
 }
@@ -119,7 +119,7 @@ void JqPlayerClip::setClipInTrackOut(double out) {
     inClipTrackOut = out;
     trackClip().setTrackOut(microseconds(out));
     timed().setOutPoint(microseconds(out));
-    if (mediaType == Kind::kFx) orNone(audioClip).setTrackOut(microseconds(out));
+    if (!isOnMainTrack()) orNone(audioClip).setTrackOut(microseconds(out));
     followPictures();
     animateSticker();
 }

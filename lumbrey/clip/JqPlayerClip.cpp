@@ -117,8 +117,7 @@ UxVideoClipSticker& JqPlayerClip::sticker() const {
 }
 
 OrielClip& JqPlayerClip::sound() const {
-    if (mediaType == Kind::kFx || (isOnMainTrack() && isAlive(audioClip))) return orNone(audioClip);
-    return trackClip();
+    return isAlive(audioClip) ? *audioClip : trackClip();
 }
 
 const lumbrey::Field& JqPlayerClip::field(const std::string& name) {

@@ -547,6 +547,7 @@ private:
     void setCurve(const std::vector<std::pair<double, double>>& speeds);  // by media times
     UxVec3 enginePosition(lumbrey::Point position) const;
     double lineScale(double height) const;
+    lumbrey::Size plainMosaicSize() const;  // at the engine's scale 1, as a part of the canvas
     bool hasKeyFrames() const;
     double mediaDuration() const;  // of a film, whether or not it is in the session's
     void playBackwards(bool backwards);
@@ -554,6 +555,8 @@ private:
     void readFxPackage(const std::string& folder);
     void readFxTemplate(const std::string& folder);
     void showAiMosaic(const std::shared_ptr<JqPlayerClip>& item);
+    void showMesh(const JqPlayerClip& item) const;
+    void turnAiMosaics();
     void coverWithMaterial(const std::string& folder);
 
     std::shared_ptr<OrielMediaInfo> media_;

@@ -111,7 +111,7 @@ void Stage::connectSticker(JqPlayerClip& clip, int queue) {
     clip.stickerClip = stickers().addVideoClipSticker(queue);
     UxVideoClipSticker& sticker = orNone(clip.stickerClip);
     sticker.setFilePath(clip.mediaFile());
-    sticker.setLoop(clip.mediaType != Kind::kDrawing);
+    sticker.setLoop(true);
 }
 
 void Stage::connectFxSubtitle(JqPlayerClip& clip) {

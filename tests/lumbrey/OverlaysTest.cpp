@@ -96,6 +96,80 @@ TEST(Overlays, AreSeenWhereAndWhenTheyAre) {
     EXPECT_EQ(seen(), "- - - - ");
 }
 
+// A package of the first generation has a size of its own.
+TEST(Overlays, MosaicsCoverAsMuchAsTheirSizeSays) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    film.insertClipAtLast(Session::clip('r'));
+    const std::string half =
+        writeTemplate(temporaryFile("half"), color("1,1,1"), "scale='1,2,1'");  // 1 x 2 of 2 x 2
+    writeText(half + "/sound.json", R"({"duration": 1000, "width": 1, "height": 2, "scale": 0.5})");
+    const Clip mosaic = film.addMosicaClipWithFilePath(half);
+    mosaic->setClipSizeToZero({0.5, 0.5});
+    for (const lumbrey::Size shape : {lumbrey::Size{160, 90}, {90, 160}, {100, 100}}) {
+        film.setTimelineWindowSize(shape);
+        const std::string frame = readFrames(session->exported())[5];
+        std::string across, down;
+        for (const int part : {20, 30, 70, 80}) {
+            across += colorAt(frame, 160 * part / 100, 45);
+            down += colorAt(frame, 80, 90 * part / 100);
+        }
+        EXPECT_EQ(across.substr(1, 2) + down.substr(1, 2), "wwww") << shape.width;
+        EXPECT_TRUE(across[0] != 'w' && across[3] != 'w') << shape.width;
+        EXPECT_TRUE(down[0] != 'w' && down[3] != 'w') << shape.width;
+    }
+}
+
+TEST(Overlays, SoundAndMoveForAsLongAsTheyAreSeen) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    for (int i = 0; i < 2; ++i) film.insertClipAtLast(Session::clip('r'));
+    for (const int kind : {Kind::kFx, Kind::kMosaic}) {
+        SCOPED_TRACE(kind);
+        const Clip item = kind == Kind::kFx ? film.addFXClipWithFilePath(fxPackage())
+                                            : film.addMosicaClipWithFilePath(fxPackage());
+        item->setClipInTrackIn(1);
+        item->setClipInTrackOut(2);
+        const auto heard = [&](double time) {
+            return Session::tone(Session::sound(session->exported()), time, 800);
+        };
+        EXPECT_LT(heard(0.5), 0.01);
+        EXPECT_LT(heard(2.5), 0.01);
+        const double loudness = heard(1.5);
+        EXPECT_GT(loudness, 0.05);
+        item->setVolume(0.5);
+        EXPECT_NEAR(heard(1.5), loudness / 2, loudness / 20);
+        film.removeClip(item);
+    }
+    const std::string blinking = makeMedia(
+        "blink.gif",
+        "-f lavfi -i color=white:s=40x40:r=10:d=0.5 -f lavfi -i color=lime:s=40x40:r=10:d=0.5 "
+        "-filter_complex concat");
+    for (const int kind : {Kind::kSticker, Kind::kDrawing}) {
+        const Clip item = film.addStickerWithPath(blinking, kind);
+        EXPECT_EQ(colorsAt(readFrames(session->exported()), 80, 45), "wgwgwgwg") << kind;
+        film.removeClip(item);
+    }
+}
+
+// As the manual shows it.
+TEST(Overlays, StayAsTheyAreInKeyFrames) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    film.insertClipAtLast(Session::clip('r'));
+    for (const Clip& item : {film.addSubTitleWithText("One\nand two"),
+                             film.addStickerWithPath(white(), Kind::kSticker)}) {
+        if (item->mediaType == Kind::kSticker) item->setClipScale(0.3);
+        const auto before = readFrames(session->exported());
+        const bool isCaption = item->mediaType == Kind::kSubtitle;
+        const auto frame = std::make_shared<JqKeyFrameModel>();
+        frame->keyFrame_ClipPosition = item->clipPositionToZero();
+        frame->keyFrame_ClipScale = (isCaption ? 0.1 * item->textlineCount : 1) * item->clipScale();
+        item->setKeyFrameArray({frame});
+        EXPECT_TRUE(readFrames(session->exported()) == before) << item->mediaType;
+    }
+}
+
 TEST(Overlays, AreDrawnInTheOrderOfTheirLists) {
     const auto session = Session::create();
     JqPlayerManager& film = *session->film;

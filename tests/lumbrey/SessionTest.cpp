@@ -1,3 +1,6 @@
+#include <bit>
+
+#include "tests/lumbrey/Pictures.h"
 #include "tests/lumbrey/Session.h"
 #include "tests/support/SlotTemplate.h"
 
@@ -444,6 +447,122 @@ TEST(Session, MosaicsThatFollowAPersonStayWithTheirFilm) {
     film.removeClip(second);
     film.insertClipAtLast(second);
     EXPECT_TRUE(session->pictureAt(0.8).rgba == covered);
+}
+
+// What moves through a film is hidden in both directions: here the left mark in the first second,
+// and the right one in the next.
+TEST(Session, MosaicsCoverTheSameBackwards) {
+    const std::string marks =
+        makeMedia("marks.mp4",
+                  "-f lavfi -i color=lime:s=160x90:r=10:d=2,drawbox=40:37:16:16:white:fill,"
+                  "drawbox=104:37:16:16:white:fill -g 5 -crf 10");
+    std::vector<uint32_t> words{0x73656d6f, 0, 1, 4, 160, 90};
+    for (uint32_t time = 0; time < 2000; time += 100) {
+        const float left = time < 1000 ? 36 : 100, right = left + 24, top = 33, bottom = 57;
+        words.insert(words.end(), {16 + 16 + 12 + 32, 0, time, 1});
+        for (const float side : {left, right, top, bottom})
+            words.push_back(std::bit_cast<uint32_t>(side));
+        words.insert(words.end(), {0, 4, 0});
+        for (const float place : {left, top, right, top, right, bottom, left, bottom})
+            words.push_back(std::bit_cast<uint32_t>(place));
+    }
+    const std::string path = temporaryFile("moving.mesh");
+    std::ofstream(path, std::ios::binary)
+        .write(reinterpret_cast<const char*>(words.data()), long(words.size() * 4));
+
+    const auto session = Session::create();
+    const Clip clip = Session::item(Kind::kVideo, marks);
+    session->film->insertClipAtLast(clip);
+    // Of each frame: the marks that are seen.
+    const auto seen = [](Session& session) {
+        std::string marks;
+        for (const std::string& frame : readFrames(session.exported())) {
+            const bool left = colorAt(frame, 48, 45) == 'w', right = colorAt(frame, 112, 45) == 'w';
+            marks += left && right ? 'b' : left ? 'l' : right ? 'r' : '-';
+        }
+        return marks;
+    };
+    const std::string forwards = "rrrrrrrrrrllllllllll", backwards = "llllllllllrrrrrrrrrr";
+    const Clip mosaic = clip->addAiMosaicItemWithMeshFile(path, "", 0, 2);
+    EXPECT_EQ(seen(*session), forwards);
+    bool isReversed = false;
+    clip->reverseVideoClipWithOutputStr(temporaryFile("marks_back.mp4"), [&](int status, double) {
+        isReversed = status == JqPlayerClip::kFinished;
+    });
+    clip->startReverseVideoClip();
+    ASSERT_TRUE(session->waitFor([&] { return isReversed; }));
+    EXPECT_EQ(seen(*session), backwards);
+    const auto again = Session::create();
+    again->film = session->film->mutableCopy();
+    again->film->playExportDelegate = again;
+    EXPECT_EQ(seen(*again), backwards);
+
+    // One that is only wanted at the beginning, and then one that was made of the reversed film.
+    mosaic->setClipInTrackOut(0.5);
+    EXPECT_EQ(seen(*session), "lllllbbbbbbbbbbbbbbb");
+    clip->restoreReverseVideoClip();
+    EXPECT_EQ(seen(*session), "bbbbbbbbbbbbbbblllll");
+    clip->restoreReverseVideoClip();
+    session->film->removeClip(mosaic);
+    clip->addAiMosaicItemWithMeshFile(path, "", 0, 2);
+    EXPECT_EQ(seen(*session), forwards);
+    clip->restoreReverseVideoClip();
+    EXPECT_EQ(seen(*session), backwards);
+}
+
+// The user may choose a film in place of a photo, or a picture in the picture for the main track.
+TEST(Session, ItemsMayBecomeAnotherKind) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    const std::string blue =
+        JqPlayerManager::createImgWithColor({0, 0, 1, 1}, {0, 0, 16, 9}, temporaryFile(""));
+    const Clip clip = Session::item(Kind::kImage, blue);
+    film.insertClipAtLast(clip);
+    const auto become = [&](int kind, const std::string& path) {
+        clip->mediaType = kind;
+        clip->setClipFilePath(path);
+        const double length = clip->duration();
+        EXPECT_EQ(film.mutableCopy()->timelineDuration(), film.timelineDuration());
+        return length;
+    };
+    EXPECT_EQ(become(Kind::kVideo, Session::media('g')), 2);
+    EXPECT_EQ(session->story(), "g0 g5 g10 g15 ");
+    EXPECT_EQ(become(Kind::kImage, blue), 3);
+    clip->setMinDuration(1);
+    EXPECT_EQ(become(Kind::kImage, fixture("still.png")), 1) << "the user's own length";
+
+    const Clip over = film.addPIPWithFilePath(Session::media('r'), true);
+    film.removeClip(over);
+    over->mediaType = Kind::kVideo;
+    over->setClipPositionToZero({0, 0});
+    over->setClipScale(0.5);
+    film.insertClip(over, 0);
+    EXPECT_EQ(colorAt(readFrames(session->exported())[5], 10, 10), 'k');
+}
+
+// Buttons for what isn't there any more.
+TEST(Session, DoesNothingWithNobody) {
+    const auto session = Session::create();
+    JqPlayerManager& film = *session->film;
+    const Clip clip = Session::clip('r');
+    film.insertClipAtLast(clip);
+    const std::string before = lumbrey::archive(film);
+    const Clip nobody = film.getTransitionClip(clip);
+    EXPECT_FALSE(film.getTransitionClip(nobody) || film.hasTransiontionAtClip(nobody, true));
+    film.adjustTransitionDuration(1, nobody);
+    film.removeTransitionClip(nobody);
+    film.initTransEngineWithClip(nobody, 0);
+    film.insertClip(nobody, 0);
+    film.replaceClip(nobody, clip);
+    film.replaceClip(clip, nobody);
+    film.removeClip(nobody);
+    film.stackClip(nobody, film.placeInLayer(nobody, nobody));
+    film.changeAudioSwitch(nobody, false);
+    film.updateSingleClipData(nullptr, nobody);
+    film.setPrepareView(nullptr);
+    film.analyseAudioWith(nullptr);
+    EXPECT_FALSE(film.copyClipWith(nobody) || film.splitVideoClip(1, nobody));
+    EXPECT_EQ(lumbrey::archive(film), before);
 }
 
 // A film from the cloud arrives after its clip, at the place that was foreseen for it.
