@@ -56,7 +56,9 @@ void JqPlayerClip::setVideoClip(std::shared_ptr<OrielVideoClip> clip) {
     bindEffects(videoClip());
     bindVolume();
     filter_ = nullptr;
-    if (!isCopy && clipBKType == 0) setBkColor(lumbrey::Color{0, 0, 0, 1});
+    if (!videoClip() || clipBKType != 0) return;
+    setBkColor(lumbrey::Color{0, 0, 0, 1});
+    clipBKType = kColor;  // also of a picture in the picture that became a clip
 }
 
 void JqPlayerClip::setOverlayVideoClip(std::shared_ptr<OrielVideoClip> clip) {
@@ -88,9 +90,12 @@ void JqPlayerClip::setClipFilePath(const std::string& path) {
     clipInfoWidth = facts.width;
     clipInfoHeight = facts.height;
     clipInfoRotation = facts.rotation;
-    if (isPhoto()) return;
-    overlayVideoDuration = facts.duration;
     clipAspect = facts.height > 0 ? facts.width / facts.height : 0;
+    if (!isPhoto()) overlayVideoDuration = facts.duration;
+    // A photo may have taken the place of a film, or the other way round.
+    constexpr double kPhotoLength = 3;
+    if (isPhoto() && minDuration() == 0) setMinDuration(kPhotoLength);
+    if (!isPhoto() && minDuration() != 0) setMinDuration(0);
 }
 
 // The app's folder may have moved since the path was stored. A file that lies elsewhere keeps it.

@@ -128,4 +128,6 @@ void JqPlayerClip::fxAdjustParamWithParamModel(const JqFxAdjustModel& parameter)
 
 void JqPlayerClip::fxAdjustRestParam() {
     orNone(fxClip).resetParams();
+    for (const auto& parameter : paramAdjustArray)
+        if (!parameter->isVolume) parameter->adjustValue = 0;
 }

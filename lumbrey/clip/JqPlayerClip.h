@@ -124,7 +124,7 @@ public:
     std::string originSandBoxPath;  // this one and the next two are kept for the host
     std::string leadClipPath, tailClipPath;
 
-    // Upright. Films and sounds have a duration, films and stickers an aspect (width / height).
+    // Upright. Films and sounds have a duration, all but sounds an aspect (width / height).
     double clipInfoWidth = 0, clipInfoHeight = 0, clipInfoRotation = 0;
     double clipAspect = 0;
     double overlayVideoDuration = 0;

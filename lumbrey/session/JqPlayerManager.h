@@ -55,7 +55,8 @@ inline constexpr char kNotificationDraftOpened[] = "kNotificationDraftOpened";
 // in the list of its kind, and shows it through an object of the engine.
 //
 // The host changes an item through the item's own setters, and the lists only through the session.
-// Times are seconds. Main thread only; all listeners are called on the main queue.
+// Null in place of an item does nothing, so what getTransitionClip() and its like return may be
+// passed on. Times are seconds. Main thread only; all listeners are called on the main queue.
 class LUMBREY_API JqPlayerManager : public JqFilm,
                                     public OrielEditorListener,
                                     public OrielExporterListener,
@@ -252,7 +253,8 @@ public:
     bool creatByDraft = false;   // opened from one, and not shown yet
     bool fromeOldDraft = false;  // whose overlays have their places in the old way
     void updateAllOverlayPosition();
-    // Fits the user's watermarks to a canvas of another size.
+    // Fits the user's watermarks to a canvas of another size. Each stays where it is, or in the
+    // lower corner that its gravity names.
     void changeCustomWaterMarkRect(lumbrey::Size canvas);
 
     // --- Themes ---

@@ -57,12 +57,13 @@ void JqPlayerManager::insertClip(const Clip& clip, int index) {
 }
 
 int JqPlayerManager::placeInLayer(const Clip& clip, const Clip& next) const {
+    if (!clip) return 0;
     return int(std::count_if(stackedArray.begin(), std::ranges::find(stackedArray, next),
                              [&](const Clip& other) { return layerOf(*other) == layerOf(*clip); }));
 }
 
 void JqPlayerManager::stackClip(const Clip& clip, int place) {
-    if (clip->hasTrack()) return;
+    if (!clip || clip->hasTrack()) return;
     std::erase(stackedArray, clip);
     clip->setDrawingIndex(place);
     const auto next = std::ranges::find_if(stackedArray, [&](const Clip& other) {
@@ -87,7 +88,7 @@ void JqPlayerManager::addEmptyClipWithColor(Color color, double duration,
 }
 
 void JqPlayerManager::replaceClip(const Clip& old, const Clip& clip) {
-    if (clip == old) return;
+    if (!old || !clip || clip == old) return;
     insertClip(clip, trackIndex(old));
     removeClip(old);
 }
@@ -100,6 +101,7 @@ void JqPlayerManager::removeClip(const Clip& clip) {
 }
 
 void JqPlayerManager::removeClip(const Clip& clip, Clips& clips) {
+    if (!clip) return;
     const Clip removed = clip;  // the caller's may be the one in the list
     if (removed->isOnMainTrack())
         while (const Clip transition = getTransitionClip(removed)) removeTransitionClip(transition);
@@ -160,6 +162,7 @@ void JqPlayerManager::setVideoArray(Clips clips) {
 
 void JqPlayerManager::updateSingleClipData(const std::shared_ptr<OrielVideoClip>& engineClip,
                                            const Clip& clip) {
+    if (!clip) return;
     clip->setVideoClip(engineClip);
     clip->syncData();
 }

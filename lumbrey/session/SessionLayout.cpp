@@ -71,34 +71,17 @@ void JqPlayerManager::updateAllOverlayPosition() {
 
 void JqPlayerManager::changeCustomWaterMarkRect(Size canvas) {
     if (!(canvas.width > 0 && canvas.height > 0)) return;
-    const auto aspect = float(canvas.width / canvas.height);
     for (const Clip& clip : customWarterMarkArray) {
-        Point position = clip->clipPositionToZero();
-        Size size = clip->clipSizeToZero();
-        auto x = float(canvas.width * position.x / aspect);
-        if (x > canvas.width) {
-            x = float(canvas.width - canvas.width * size.width);
-            position.x = aspect * x / canvas.width;
-        }
-        auto y = float(canvas.height * position.y);
-        if (y > canvas.height) {
-            y = float(canvas.height - canvas.height * size.height);
-            position.y = y / canvas.height;
-        }
-
         const auto& design = clip->subtitleData;
-        if (clip->mediaType == Kind::kTextWatermark && design && design->width > 0) {
-            const auto width = float(canvas.width * design->scale);
-            const float height = width * design->height / design->width;
-            constexpr int kBottomLeft = 7, kBottomRight = 9;
-            if (clip->gravity == kBottomLeft || clip->gravity == kBottomRight) {
-                x = clip->gravity == kBottomLeft ? 0 : float(canvas.width - width);
-                y = float(canvas.height - height);
-            }
-            position = {(x + width / 2) / canvas.width, (y + height / 2) / canvas.height};
-            size = {width / canvas.width, height / canvas.height};
-        }
-        clip->setClipSizeToZero(size);
-        clip->setClipPositionToZero(position);
+        if (clip->mediaType != Kind::kTextWatermark || !design || !(design->width > 0)) continue;
+        // As wide a part of the canvas as before.
+        const double width = design->scale;
+        const double height = width * design->height / design->width * canvas.width / canvas.height;
+        Point center = clip->clipPositionToZero();
+        constexpr int kBottomLeft = 7, kBottomRight = 9;
+        if (clip->gravity == kBottomLeft) center = {width / 2, 1 - height / 2};
+        if (clip->gravity == kBottomRight) center = {1 - width / 2, 1 - height / 2};
+        clip->setClipSizeToZero({width, height});
+        clip->setClipPositionToZero(center);
     }
 }

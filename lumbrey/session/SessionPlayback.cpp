@@ -14,6 +14,7 @@ const std::shared_ptr<UxLiveWindow>& JqPlayerManager::window() {
 }
 
 void JqPlayerManager::setPrepareView(const std::shared_ptr<platform::View>& view) {
+    if (!view) return;
     view->addSubview(window());
     window_->onResize = [weak = weak_from_this()] {
         if (const auto session = weak.lock()) session->takeShapeOfView();

@@ -92,6 +92,7 @@ void JqPlayerManager::setRecordingAudioSwtich(bool on) {
 }
 
 void JqPlayerManager::changeAudioSwitch(const Clip& clip, bool recordingAudioSwtich) {
+    if (!clip) return;
     if (recordingAudioSwtich) {
         if (!clip->recordKeepAudioSwitchOff) clip->setAudioSwtich(true);
         clip->recordKeepAudioSwitchOff = false;
@@ -107,6 +108,7 @@ double JqPlayerManager::getAudioTrackVolums(int mediaType) const {
 }
 
 void JqPlayerManager::analyseAudioWith(const std::shared_ptr<JqAudioSampleModel>& request) {
+    if (!request) return;
     audioSampleModel_ = request;  // a known file is answered before startInit returns
     audioWaveForm_ = UxWaveForm::create();
     audioWaveForm_->cbDelegate = weak_from_this();

@@ -52,6 +52,7 @@ void showPackage(UxEngineTransition& transition, const JqPlayerClip& item,
 
 void JqPlayerManager::initTransEngineWithClip(const Clip& item, int index,
                                               const std::vector<EESlotSetting>& slots) {
+    if (!item) return;
     for (const Clip& old : Clips(transitionArray))
         if (old->clipTransitionIndex == index) removeTransitionClip(old);
 
@@ -70,17 +71,18 @@ void JqPlayerManager::initTransEngineWithClip(const Clip& item, int index,
 }
 
 void JqPlayerManager::adjustTransitionDuration(double seconds, const Clip& transition) {
+    if (!transition) return;
     transition->transitionDuration = seconds;
     changeTransition(
         [&] { orNone(transition->transitionClip).setTransitionDuration(microseconds(seconds)); });
 }
 
 bool JqPlayerManager::hasTransiontionAtClip(const Clip& clip, bool front) const {
-    return stage_.videoTrack->hasTransition(clip->videoClip(), front);
+    return clip && stage_.videoTrack->hasTransition(clip->videoClip(), front);
 }
 
 JqFilm::Clip JqPlayerManager::getTransitionClip(const Clip& clip) const {
-    const int64_t id = clip->clipUUID();
+    const int64_t id = orNone(clip).clipUUID();
     const auto found =
         std::find_if(transitionArray.rbegin(), transitionArray.rend(),
                      [&](const Clip& transition) { return id != 0 && transition->preUUID == id; });
@@ -88,6 +90,7 @@ JqFilm::Clip JqPlayerManager::getTransitionClip(const Clip& clip) const {
 }
 
 void JqPlayerManager::removeTransitionClip(const Clip& transition) {
+    if (!transition) return;
     const Clip removed = transition;
     changeTransition([&] { Stage::disconnect(*removed); });
     std::erase(transitionArray, removed);

@@ -24,8 +24,6 @@ enum Queue {
     kMosaicsAndWatermarks = 16,
 };
 
-constexpr double kPhotoLength = 3;
-
 template <class Track>
 auto insertInto(Track& track, const JqPlayerClip& clip, int index) {
     return track.insertClip(clip.mediaFile(), index, microseconds(clip.clipTrimin()),
@@ -62,7 +60,6 @@ UxVideoStickerManager& Stage::stickers() const {
 
 void Stage::connect(JqPlayerClip& clip, int index) {
     clip.canvasSize = canvasSize();
-    if (clip.isPhoto() && clip.minDuration() == 0) clip.setMinDuration(kPhotoLength);
     switch (clip.mediaType) {
         case Kind::kImage:
         case Kind::kVideo:

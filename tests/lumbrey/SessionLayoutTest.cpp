@@ -37,15 +37,19 @@ TEST(SessionLayout, FitsWatermarksToAnotherCanvas) {
     text->subtitleData->height = 50;
     const Clip picture = Session::item(Kind::kImageWatermark);
     picture->setClipSizeToZero({0.25, 0.25});
-    picture->setClipPositionToZero({3, 0.5});
-    film->customWarterMarkArray = {text, picture};
-    film->changeCustomWaterMarkRect({1000, 500});
+    const Clip free = text->copy();  // in no corner
+    free->subtitleData = text->subtitleData;
+    free->gravity = 0;
+    const lumbrey::Point place{0.85, 0.3};
+    for (const Clip& item : {picture, free}) item->setClipPositionToZero(place);
+    film->customWarterMarkArray = {text, picture, free};
+    for (const lumbrey::Size canvas : {lumbrey::Size{500, 1000}, {1000, 500}, {1000, 500}, {0, 0}})
+        film->changeCustomWaterMarkRect(canvas);
     EXPECT_NEAR(text->clipSizeToZero().height, 0.2, 1e-6);
     EXPECT_NEAR(text->clipPositionToZero().x, 0.9, 1e-6);
     EXPECT_NEAR(text->clipPositionToZero().y, 0.9, 1e-6);
-    EXPECT_EQ(picture->clipPositionToZero(), (lumbrey::Point{1.5, 0.5}));
-    film->changeCustomWaterMarkRect({0, 0});
-    EXPECT_EQ(picture->clipPositionToZero(), (lumbrey::Point{1.5, 0.5}));
+    EXPECT_NEAR(free->clipSizeToZero().height, 0.2, 1e-6);
+    for (const Clip& item : {picture, free}) EXPECT_EQ(item->clipPositionToZero(), place);
 }
 
 TEST(SessionLayout, FindsWhatIsSeenAtATime) {
