@@ -26,38 +26,27 @@ bool isText(const Effect& effect) {
 
 }  // namespace
 
+ThemeBuilder::Effects ThemeBuilder::effectsOf(int type) const {
+    Effects effects = film_.themeModel->effectList;
+    std::erase_if(effects, [=](const auto& effect) { return effect->type != type; });
+    return effects;
+}
+
 void ThemeBuilder::addEffects() {
     const JqMediaMdoel& theme = *film_.themeModel;
-    engine_ = !theme.userDurationArray.empty() ? 3 : theme.EngineType ? 2 : 1;
-    Effects clipEffects, transitions, pictures;
-    for (const auto& effect : theme.effectList) {
-        switch (effect->type) {
-            case Effect::kGlobal:
-                film_.globalEffect = effect;
-                break;
-            case Effect::kTransition:
-                transitions.push_back(effect);
-                break;
-            case Effect::kHeader:
-                film_.headEffect = effect;
-                break;
-            case Effect::kTail:
-                film_.tailEffect = effect;
-                break;
-            case Effect::kClip:
-                clipEffects.push_back(effect);
-                break;
-            case Effect::kPictureInPicture:
-                pictures.push_back(effect);
-                break;
-        }
-    }
+    const auto last = [this](int type) {
+        const Effects effects = effectsOf(type);
+        return effects.empty() ? nullptr : effects.back();
+    };
+    film_.globalEffect = last(Effect::kGlobal);
+    film_.headEffect = last(Effect::kHeader);
+    film_.tailEffect = last(Effect::kTail);
     if (film_.timelineType == JqPlayerManager::kFixedLengths && !areClipsReady_) fixClips();
     if (theme.filterId > 0)
         for (const Clip& clip : film_.videoArray)
             clip->addThemeFilterWithName(theme.globalFilterName);
-    addClipEffects(clipEffects);
-    addTransitions(transitions);
+    addClipEffects(effectsOf(Effect::kClip));
+    addTransitions(effectsOf(Effect::kTransition));
 
     const auto header = film_.trackHeaderFlag ? film_.headEffect : nullptr;
     if (const auto& overlay = film_.globalEffect) {
@@ -67,7 +56,7 @@ void ThemeBuilder::addEffects() {
     if (header) addHeader(*header);
     if (film_.trackTailFlag && film_.tailEffect) addTail(*film_.tailEffect);
     if (film_.timelineType == JqPlayerManager::kPictureTexts) {
-        for (const auto& entry : pictures)
+        for (const auto& entry : effectsOf(Effect::kPictureInPicture))
             addOverlay(*entry, film_.globalEffect ? *film_.globalEffect : *entry,
                        entry->start_time);
         showPictureTexts(film_);
@@ -82,7 +71,7 @@ void ThemeBuilder::fixClips() {
     const float aspect = film_.getContext()->getTimeline()->getVideoAspect();
     size_t next = 0;
     for (const Clip& clip : film_.videoArray) {
-        placeClip(*clip, aspect);
+        clip->setClipScale(scaleFor(*clip, aspect));
         if (!clip->isFreezeFrame) ++next;
         if (next == 0 || next > lengths.size()) continue;
         const double length = lengths[next - 1] / 1000;
@@ -91,6 +80,31 @@ void ThemeBuilder::fixClips() {
         else
             clip->setClipTrimout(clip->clipTrimin() + length);
     }
+}
+
+// Packages of the first generation follow the film's shape by themselves.
+void ThemeBuilder::exchangeEffects(float aspectBefore) {
+    const float aspect = film_.getContext()->getTimeline()->getVideoAspect();
+    if (film_.timelineType == JqPlayerManager::kFixedLengths)
+        for (const Clip& clip : film_.videoArray)
+            if (clip->clipScale() == scaleFor(*clip, aspectBefore))
+                clip->setClipScale(scaleFor(*clip, aspect));
+    if (engine_ != 2) return;
+
+    for (const Clip& clip : film_.videoArray)
+        orNone(orNone(clip->videoClip()).getVideoEffectMgr()).removeAllEffect(kClipQueue);
+    addClipEffects(effectsOf(Effect::kClip));
+    for (const Clip& item : film_.transitionArray) {
+        if (!item->mbCreateByTheme) continue;
+        item->setClipFilePath(sceneFor(item->clipFilePath()));
+        UxEngineTransition& transition = orNone(item->transitionClip);
+        const std::string animation = JqPlayerManager::checkWebpFilePath(item->clipFilePath());
+        transition.setEng23VideoFxFile(item->clipFilePath());
+        transition.setEng2Webp(JqPlayerClip::fileExists(animation) ? animation : "", true);
+    }
+    for (const Clip& item : film_.themeHTTextArray)
+        if (const auto sticker = std::dynamic_pointer_cast<UxEngineSticker>(item->fxClip))
+            sticker->setEng23VideoFxFile(sceneFor(item->clipFilePath()));
 }
 
 std::string ThemeBuilder::sceneFor(const std::string& folder) const {

@@ -4,7 +4,7 @@
 
 #include "lumbrey/clip/Handles.h"
 #include "lumbrey/records/Times.h"
-#include "lumbrey/session/JqPlayerManager.h"
+#include "lumbrey/session/ThemeBuilder.h"
 
 using namespace lumbrey;
 
@@ -38,8 +38,13 @@ void JqPlayerManager::takeShapeOfView() {
 
 void JqPlayerManager::setTimelineWindowSize(Size size) {
     if (!(size.width >= 1 && size.height >= 1)) return;
+    const Size before = canvasSize();
     filmSize = size;
     stage_.timeline->changeVideoSize(int(size.width), int(size.height));
+    if (canvasSize() == before) return;
+    for (const Clips& clips : {fxArray, mosaicCollectionArray()})
+        for (const Clip& clip : clips) stage_.takeShape(*clip);
+    if (themeModel) ThemeBuilder(*this, true).takeShape(float(before.width / before.height));
 }
 
 void JqPlayerManager::playerManagerPlay() {

@@ -174,7 +174,7 @@ void Stage::connectFXandFXClip(JqPlayerClip& clip) {
     if (isNew(clip)) clip.paramAdjustArray = parametersOf(clip);
 }
 
-void Stage::showFx(UxEngineSticker& sticker, JqPlayerClip& clip) {
+void Stage::showFx(UxEngineEffect& sticker, JqPlayerClip& clip) {
     const auto& place = clip.fxLocalData;  // none: covers the film
     sticker.setEng1LocalFx(place != nullptr);
     sticker.setJsonDuration(fromMilliseconds(place         ? place->duration
@@ -200,6 +200,16 @@ void Stage::showFx(UxEngineSticker& sticker, JqPlayerClip& clip) {
         if (timeline->getAudioTrackCount() > tracks)
             clip.audioClip = timeline->getAudioTrackByIndex(tracks)->getClipByIndex(0);
     }
+}
+
+void Stage::takeShape(JqPlayerClip& clip) {
+    clip.canvasSize = canvasSize();
+    if (!clip.fxClip) return;
+    if (clip.isRelateAi)
+        clip.fxClip->setEng23VideoFxFile(clip.checkBestVideofxFilePath(clip.clipFilePath()));
+    else if (clip.themeEngineType == 2)
+        showFx(*clip.fxClip, clip);
+    if (clip.mediaType == Kind::kMosaic) clip.setClipSizeToZero(clip.clipSizeToZero());
 }
 
 // The sound file of a package. It gets a track of its own: only the last sound of a track is

@@ -13,7 +13,10 @@ public:
     // Makes the object for the item's kind and hands it to the item, which then brings its values
     // by syncData(). The index is its place on its track. Transitions have their own way.
     void connect(JqPlayerClip& clip, int index);
-    // The opposite: the record takes its times along, and all objects of the engine go.
+    // The film has another shape, and some packages a scene for each.
+    void takeShape(JqPlayerClip& clip);
+    // The opposite of connect(): the record takes its times along, and all objects of the engine
+    // go.
     static void disconnect(JqPlayerClip& clip);
 
     Size canvasSize() const;  // the film's shape, a thousand high
@@ -36,7 +39,7 @@ private:
     void connectSticker(JqPlayerClip& clip, int queue);
     void connectFxSubtitle(JqPlayerClip& clip);
     void connectFXandFXClip(JqPlayerClip& clip);
-    void showFx(UxEngineSticker& sticker, JqPlayerClip& clip);
+    void showFx(UxEngineEffect& sticker, JqPlayerClip& clip);
     void addFxSound(JqPlayerClip& clip);
     UxVideoStickerManager& stickers() const;
 };

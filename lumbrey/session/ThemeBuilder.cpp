@@ -13,14 +13,27 @@
 using namespace lumbrey;
 using Kind = JqMediaType;
 
+bool ThemeBuilder::hasScenes() const {
+    return film_.timelineType == JqPlayerManager::kOrdinary && !film_.themeModel->eeVersion.empty();
+}
+
 void ThemeBuilder::build() {
     if (film_.timelineType == JqPlayerManager::kBeatSync)
         addTemplate();
-    else if (film_.timelineType == JqPlayerManager::kOrdinary &&
-             !film_.themeModel->eeVersion.empty())
+    else if (hasScenes())
         addScenes();
     else
         addEffects();
+}
+
+void ThemeBuilder::takeShape(float aspectBefore) {
+    if (film_.timelineType == JqPlayerManager::kBeatSync) return;
+    if (!hasScenes()) return exchangeEffects(aspectBefore);
+    const JqFilm::Clips ends = film_.themeHeadandTailArray, ownLooks = film_.findOwnLooks();
+    film_.reloadCurrentTheme(film_.themePath, true);
+    film_.replaceThemeClips(ends);
+    for (const Clip& clip : ownLooks)
+        if (clip->showsThemeFilter()) clip->removeThemeFilter();
 }
 
 EESlotSetting ThemeBuilder::makeSlot(const JqAESlotListParserData& slot) {
@@ -31,9 +44,9 @@ EESlotSetting ThemeBuilder::makeSlot(const JqAESlotListParserData& slot) {
     return setting;
 }
 
-void ThemeBuilder::placeClip(JqPlayerClip& clip, float aspect) const {
-    clip.setClipScale(calNoncustomLayoutScale(film_.themeClipCutMode, aspect,
-                                              orNone(clip.videoClip()).getVideoAspect(), 0));
+double ThemeBuilder::scaleFor(const JqPlayerClip& clip, float aspect) const {
+    return calNoncustomLayoutScale(film_.themeClipCutMode, aspect,
+                                   orNone(clip.videoClip()).getVideoAspect(), 0);
 }
 
 // The user's clips go into their slots in turn; those that remain follow as they are.
@@ -54,7 +67,7 @@ void ThemeBuilder::addTemplate() {
         clip.setClipInTrackIn(in);
         clip.setClipInTrackOut(out);
         orNone(clip.videoClip()).setOutApsect(slot->ratio);
-        if (!areClipsReady_) placeClip(clip, slot->ratio);
+        if (!areClipsReady_) clip.setClipScale(scaleFor(clip, slot->ratio));
     }
     const auto track = film_.getContext()->getTimeline()->getVideoTrackByIndex(0);
     const auto effect = track->addEngVideoTemplate(3);

@@ -18,6 +18,9 @@ public:
 
     void build();  // as the film's themeModel and timelineType say
     void addMusic();
+    // The film has another shape than that one: scenes and scales for the new one take the place of
+    // those that the theme gave, and all else stays as the user has it.
+    void takeShape(float aspectBefore);
     // Draws the texts of kPictureTexts: those that the film has, then the theme's own.
     static void showPictureTexts(JqPlayerManager& film);
     // Gives a text that was made again the look that the user had given it.
@@ -34,6 +37,8 @@ private:
     // --- Ordinary themes: effects in folders of their own ---
 
     void addEffects();
+    void exchangeEffects(float aspectBefore);
+    Effects effectsOf(int type) const;
     void fixClips();  // their lengths and scales
     void addClipEffects(const Effects& effects);
     void addTransitions(const Effects& effects);
@@ -65,9 +70,10 @@ private:
 
     // --- All of them ---
 
+    bool hasScenes() const;  // whether it animates the whole film
     enum Queue { kClipQueue = 4, kThemeQueue = 5 };
     static EESlotSetting makeSlot(const JqAESlotListParserData& slot);
-    void placeClip(JqPlayerClip& clip, float aspect) const;
+    double scaleFor(const JqPlayerClip& clip, float aspect) const;  // fills that much of the canvas
     // On the main track; null when there is no such file.
     Clip addClip(int mediaType, const std::string& path, int milliseconds, bool isHeader);
     static std::string defaultPicture();
@@ -81,5 +87,8 @@ private:
     JqPlayerManager& film_;
     const std::string folder_;
     const bool areClipsReady_;
-    int engine_ = 0;  // that plays an ordinary theme's effects for clips
+    // That plays an ordinary theme's effects for clips.
+    const int engine_ = !film_.themeModel->userDurationArray.empty() ? 3
+                        : film_.themeModel->EngineType               ? 2
+                                                                     : 1;
 };

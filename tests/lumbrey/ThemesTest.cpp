@@ -272,6 +272,71 @@ TEST(Themes, GiveBackWhatTheyReplace) {
     }
 }
 
+// Packages of the second generation have a scene for each shape of film: here in white for lying
+// ones, in blue for upright ones.
+TEST(Themes, FollowTheFilmsShape) {
+    const std::string folder = temporaryFile("shapes");
+    for (const char* part : {"/fx", "/join", "/over"}) {
+        std::filesystem::create_directories(folder + part);
+        for (const char* name : {"/1.videofx", "/2.videofx", "/4.videofx"}) {
+            const char* color = name[1] == '1' ? "0,1,0" : name[1] == '2' ? "1,1,1" : "0,0,1";
+            SceneWriter scene(25);
+            const std::string fill =
+                "#version 300 es\nprecision highp float; out vec4 color;"
+                "void main() { color = vec4(" +
+                std::string(color) + ", 1); }";
+            const auto shader = scene.addShader(
+                "#version 300 es\nlayout(location = 0) in vec3 position;"
+                "void main() { gl_Position = vec4(position, 1); }",
+                fill.c_str(), {});
+            const auto square = scene.addMesh(
+                {{-1, -1, 0, 0, 0}, {1, -1, 0, 1, 0}, {1, 1, 0, 1, 1}, {-1, 1, 0, 0, 1}},
+                {0, 1, 2, 0, 2, 3});
+            SceneFrame frame;
+            frame.changeShader(shader).drawMesh(square);
+            scene.addFrame(frame);
+            scene.write(folder + part + name);
+        }
+        writeText(folder + part + "/sound.json",
+                  R"({"duration": 1000, "width": 1, "height": 1, "scale": 1})");
+    }
+    const auto writeTheme = [&](const std::string& effects) {
+        writeText(folder + "/config.json",
+                  R"({"EngineType": true, "clip_duration": [2000, 2000], "effectList": [)" +
+                      effects + "]}");
+    };
+    const auto dress = [&](JqPlayerManager& film, const std::string& effect) {
+        writeTheme(effect);
+        film.addThemeTimeline(folder, {}, {}, JqPlayerManager::kFixedLengths);
+    };
+    const std::function<void(JqPlayerManager&)> uses[] = {
+        [&](auto& film) { film.addFXClipWithFilePath(folder + "/fx"); },
+        [&](auto& film) { film.addMosicaClipWithFilePath(folder + "/fx"); },
+        [&](auto& film) { dress(film, R"({"type": 5, "path": "fx", "duration": 1000})"); },
+        [&](auto& film) { dress(film, R"({"type": 2, "path": "join", "duration": 3000})"); },
+        [&](auto& film) {
+            dress(film, R"({"type": 1, "path": "over", "duration": 1000, "end_time": 99999999})");
+        },
+    };
+    for (const auto& use : uses) {
+        SCOPED_TRACE(&use - uses);
+        const auto session = makeFilm();
+        JqPlayerManager& film = *session->film;
+        use(film);
+        // What the user has made of the clips and the theme is as before.
+        film.videoArray[0]->setClipTrimin(0.1);
+        const std::string lying = lumbrey::archive(film);
+        const auto shown = [&] { return colorAt(readFrames(session->exported())[10], 80, 45); };
+        EXPECT_EQ(shown(), 'w');
+        film.setTimelineWindowSize({90, 160});
+        EXPECT_EQ(shown(), 'b');
+        film.setTimelineWindowSize({160, 90});
+        EXPECT_EQ(shown(), 'w');
+        film.exportSettings = nullptr;
+        EXPECT_EQ(lumbrey::archive(film), lying);
+    }
+}
+
 // However a transition goes, what is written on the tail stays on it.
 TEST(Themes, KeepTheTailsText) {
     const auto session = makeFilm();
