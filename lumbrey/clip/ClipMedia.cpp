@@ -56,6 +56,7 @@ void JqPlayerClip::setVideoClip(std::shared_ptr<OrielVideoClip> clip) {
     bindEffects(videoClip());
     bindVolume();
     filter_ = nullptr;
+    isDressed = false;
     if (!videoClip() || clipBKType != 0) return;
     setBkColor(lumbrey::Color{0, 0, 0, 1});
     clipBKType = kColor;  // also of a picture in the picture that became a clip

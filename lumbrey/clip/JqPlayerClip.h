@@ -485,8 +485,16 @@ public:
     std::optional<double> transitionDuration;  // that was last set; none: its package's
     std::string transitionName;
     bool mbCreateByTheme = false, isThemeHeader = false;
+    bool isDressed = false;  // by the film's theme, since it was put in; isn't saved
     bool isFreezeFrame = false, isEmptyClip = false;
     int mediaID = 0;
+    // Where the item was when it left the film: in its list, and among those of its layer. Of two
+    // items, the later one to leave has the higher number.
+    struct Departure {
+        int64_t number = 0;
+        size_t place = SIZE_MAX;
+        int placeInLayer = 0;
+    } departure;
     std::optional<lumbrey::IndexPath> indexPath;
     int clipInFrameworkIndex = 0, clipLevel = 0;
     int stickerType = 0, fx_type = 0, gravity = 0;

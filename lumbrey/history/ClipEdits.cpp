@@ -126,8 +126,9 @@ Edits clipEdits() {
          ofMainTrack(changeOfAll(length() + keyFrames(), isUsersPhoto))},
         {Type::ClipSmarttingKey, change(file() + matte())},
         {Type::ClipImageAnimation, change(place() + cameraMove())},
-        {Type::VideoAudioConvert, changedVoiceOfClip()},
-        {Type::VideoAudioConvertForHS, changedVoiceOfClip()},
+        // Its tempo makes the clip longer or shorter.
+        {Type::VideoAudioConvert, ofMainTrack(changedVoiceOfClip())},
+        {Type::VideoAudioConvertForHS, ofMainTrack(changedVoiceOfClip())},
         // A theme has looks of its own, which show again.
         {Type::FilterAdd, ofMainTrack(change(look(), userClips))},
         {Type::FilterStrength, ofMainTrack(change(look() + keyFrames(), userClips))},

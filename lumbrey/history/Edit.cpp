@@ -61,11 +61,21 @@ const Values& keptValues() {
     return values;
 }
 
-// What follows a person belongs to the clip that shows the person, and is made anew there.
-void putBackAiMosaic(const JqPlayerClip& old, Film& film) {
+// What follows a person belongs to the clip that shows the person, and is made anew there, at its
+// old place among the others.
+void putBackAiMosaic(Record& record, Film& film) {
     constexpr double kInside = 0.01;
+    const JqPlayerClip& old = *record.deleteMediaObj;
     const Clip video = film.findClipInVideoArrayWithTime(old.aiMosaicMinInTrackIn + kInside);
-    if (video) video->addAiMosaicItemLike(old);
+    if (!video) return;
+    const Clip item = video->addAiMosaicItemLike(old);
+    record.deleteMediaObj = item;
+    Clips& items = video->aiMosaicArray;
+    const Clips all = itemsOfKind(film, record.eType);
+    const auto ahead = std::ranges::find(all, item) - all.begin() - record.currentIndexFromTrack;
+    const auto others = long(items.size()) - 1;
+    std::rotate(items.begin() + std::clamp(others - ahead, 0L, others), items.end() - 1,
+                items.end());
 }
 
 void insert(Record& record, Film& film) {
@@ -76,7 +86,7 @@ void insert(Record& record, Film& film) {
     item->indexPath = record.indexPath;
     if (item->isCurrentSelectedRemoveBackgroundState && item->removeBackgroundCurrentState == 1)
         item->removeBackgroundCurrentState = 0;  // that work isn't going on any more
-    if (item->isRelateAi) return putBackAiMosaic(*item, film);
+    if (item->isRelateAi) return putBackAiMosaic(record, film);
     film.insertClip(item, placeOf(record, film));
     film.stackClip(item, record.indexInLayer);
     (trims() + trackTimes()).bringBack(record, *item);
@@ -191,7 +201,9 @@ Edit removal() {
 
 Edit replacement(Clip (*findOther)(const Record&, const Film&)) {
     const auto exchange = [](Record& record, Record& opposite, Film& film) {
-        film.removeClip(opposite.deleteMediaObj);
+        const Clip shown = opposite.deleteMediaObj;
+        const bool wasMadeAnew = shown && shown->isRelateAi && film.findIndexClipInArray(shown) < 0;
+        film.removeClip(wasMadeAnew ? itemOf(opposite, film) : shown);
         if (record.deleteMediaObj) insert(record, film);
     };
     return {noteItem,

@@ -1,4 +1,7 @@
 // What concerns the whole film: canvas, cover, watermarks, and subtitles made from speech.
+#include <algorithm>
+#include <functional>
+
 #include "lumbrey/history/Edit.h"
 
 namespace lumbrey::history {
@@ -32,6 +35,20 @@ void remove(const Clips& clips, Film& film) {
     for (const Clip& clip : clips) film.removeClip(clip);
 }
 
+// The host has put them at the end. Each goes back to where it was when it left, the last one that
+// did so first.
+void bringBackOrder(Record& record, Film& film) {
+    Clips texts = record.currentAddTextArray;
+    std::ranges::sort(texts, std::greater(),
+                      [](const Clip& text) { return text->departure.number; });
+    for (const Clip& text : texts) {
+        if (std::erase(film.subTitleArray, text) == 0) continue;
+        const size_t place = std::min(text->departure.place, film.subTitleArray.size());
+        film.subTitleArray.insert(film.subTitleArray.begin() + long(place), text);
+        film.stackClip(text, text->departure.placeInLayer);
+    }
+}
+
 // Subtitles were made from speech, in place of older ones. What is to be shown again is for the
 // host to add.
 Edit subtitlesFromSpeech() {
@@ -47,7 +64,8 @@ Edit subtitlesFromSpeech() {
             [](Record& redo, Record&, Film& film) {
                 remove(redo.deleteTextArray, film);
                 redo.currentAddTextArray = redo.addTextArray;
-            }};
+            },
+            bringBackOrder};
 }
 
 }  // namespace

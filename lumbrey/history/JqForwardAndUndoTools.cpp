@@ -53,6 +53,13 @@ JqForwardAndUndoTools::Step JqForwardAndUndoTools::append(int type) {
     return undoDataArray.back();
 }
 
+JqForwardAndUndoTools::Step JqForwardAndUndoTools::append(int type, const Clip& item,
+                                                          JqPlayerManager& film) {
+    const Step step = append(type);
+    if (const Edit* edit = editOf(type); edit && edit->note) edit->note(*step, item, film);
+    return step;
+}
+
 void JqForwardAndUndoTools::tellOfEdit() const {
     if (canClickUndoBlock) canClickUndoBlock(true);
     if (canClickForwardBlock) canClickForwardBlock(false);
@@ -70,8 +77,7 @@ void notify() {
 
 void JqForwardAndUndoTools::recordeEveryThingChangedWithType(int type, const Clip& item,
                                                              JqPlayerManager& film) {
-    const Step step = append(type);
-    if (const Edit* edit = editOf(type); edit && edit->note) edit->note(*step, item, film);
+    append(type, item, film);
     tellOfEdit();
     notify();
 }
@@ -80,30 +86,39 @@ void JqForwardAndUndoTools::recordeThemeTextChangedWithType(int type, const std:
                                                             const std::string& tail,
                                                             const Clip& item,
                                                             JqPlayerManager& film) {
-    recordeEveryThingChangedWithType(type, item, film);
-    undoDataArray.back()->themeHeaderTextStr = header;
-    undoDataArray.back()->themeTailTextStr = tail;
+    const Step step = append(type, item, film);
+    step->themeHeaderTextStr = header;
+    step->themeTailTextStr = tail;
+    // The items that show them may show the new ones already.
+    for (const Step& text : step->modelArray)
+        text->text = text->startTimeOfTrack == 0 ? header : tail;
+    tellOfEdit();
+    notify();
 }
 
 void JqForwardAndUndoTools::recordeTransitionChangedWithType(int type, const Clip& transition,
                                                              JqPlayerManager& film, int index) {
-    recordeEveryThingChangedWithType(type, transition, film);
-    undoDataArray.back()->currentIndexOfTrans = index;
+    append(type, transition, film)->currentIndexOfTrans = index;
+    tellOfEdit();
+    notify();
 }
 
 void JqForwardAndUndoTools::recordeClipAddClipWithCurrentMediaObjIndex(int index, int count,
                                                                        JqPlayerManager& film) {
-    const Step step = append(Type::ClipAddClip);
-    editOf(Type::ClipAddClip)->note(*step, nullptr, film);
-    step->currentIndexFromTrack = index;
-    step->splitAddObjAtIndex = count;
-    tellOfEdit();
+    appendAddedClips(Type::ClipAddClip, index, count, film);
 }
 
 void JqForwardAndUndoTools::recordeClipAddRatedWithCurrentMediaObjIndex(int index, int count,
                                                                         JqPlayerManager& film) {
-    recordeClipAddClipWithCurrentMediaObjIndex(index, count, film);
-    undoDataArray.back()->toolsType = Type::ClipRatedAdd;
+    appendAddedClips(Type::ClipRatedAdd, index, count, film);
+}
+
+void JqForwardAndUndoTools::appendAddedClips(int type, int index, int count,
+                                             JqPlayerManager& film) {
+    const Step step = append(type, nullptr, film);
+    step->currentIndexFromTrack = index;
+    step->splitAddObjAtIndex = count;
+    tellOfEdit();
 }
 
 void JqForwardAndUndoTools::recordeMediaObjCopyWithCurrentObj(const Clip& copy, double time,

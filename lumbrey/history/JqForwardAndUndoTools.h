@@ -88,5 +88,7 @@ public:
 
 private:
     Step append(int type);
+    Step append(int type, const Clip& item, JqPlayerManager& film);  // with what its kind notes
+    void appendAddedClips(int type, int index, int count, JqPlayerManager& film);
     void tellOfEdit() const;
 };

@@ -168,10 +168,11 @@ struct JqForwardAndUndoToolsModel {
     bool isContainTheme = false, isContainThemeMusic = false;
     std::string themePathStr, themeTitle, themeHeaderTextStr, themeTailTextStr;
     bool themeHeaderStatus = false, themeTailStatus = false;
-    int timelineType = 0, themeDraw = 0;   // how the theme was applied
-    std::vector<Step> musicArray;          // the theme's and the user's
-    std::vector<Clip> themeReplacedArray;  // the user's that the theme took the place of
-    std::vector<int> themeReplacedPlaces;  // the clips that its transitions belong to
+    std::vector<std::string> pipTextArray;  // beside the user's pictures
+    int timelineType = 0, themeDraw = 0;    // how the theme was applied
+    std::vector<Step> musicArray;           // the theme's and the user's
+    std::vector<Clip> themeReplacedArray;   // the user's that the theme took the place of
+    std::vector<int> themeReplacedPlaces;   // the clips that its transitions belong to
     // The transitions, the clips of the main track that they follow, and how long they take.
     std::vector<Clip> transitionObjArray;
     std::vector<int> transitionIndexArray;
@@ -186,6 +187,7 @@ struct JqForwardAndUndoToolsModel {
     // Lengths, places and backgrounds of the clips, which some themes change each time that they
     // are applied.
     std::vector<Step> dressedClipArray;
+    bool isThemeAhead = false;  // the theme had followed the edit when it was told
     // The clips that show no look of the theme: the user chose another one after the theme.
     std::vector<std::shared_ptr<JqPlayerClip>> ownLookArray;
 

@@ -43,23 +43,41 @@ void leaveOut(const Record& added, Record& record) {
     }
 }
 
+// Whether the host has let the theme follow before it told of the clips. Then what the theme made
+// of the film was noted with them, and it has to follow once more when they go.
+bool isThemeAhead(const Clip& added, const Film& film) {
+    if (!film.themeModel) return false;
+    return added ? added->isDressed
+                 : std::ranges::all_of(film.videoArray, &JqPlayerClip::isDressed);
+}
+
 Edit clipsAdded() {
-    return ofMainTrack({[](Record& record, const Clip& clip, Film& film) {
-                            record.isHeaderCounted = hasHeader(film.mainTrackVideoArray());
-                            if (!clip) return;
-                            notePlace(record, clip, film);
-                            record.deleteMediaObj = clip;
-                        },
-                        noteAdded,
-                        [](Record& undo, Record& redo, Film& film) {
-                            if (redo.applyToAllArray.empty()) return;
-                            for (const auto& added : redo.applyToAllArray)
-                                film.removeClip(added->deleteMediaObj);
-                            leaveOut(redo, undo);
-                        },
-                        [](Record& redo, Record&, Film& film) {
-                            for (const auto& added : redo.applyToAllArray) putBack(*added, film);
-                        }});
+    Edit edit = ofMainTrack({[](Record& record, const Clip& clip, Film& film) {
+                                 record.isHeaderCounted = hasHeader(film.mainTrackVideoArray());
+                                 if (!clip) return;
+                                 notePlace(record, clip, film);
+                                 record.deleteMediaObj = clip;
+                             },
+                             noteAdded,
+                             [](Record& undo, Record& redo, Film& film) {
+                                 if (redo.applyToAllArray.empty()) return;
+                                 for (const auto& added : redo.applyToAllArray)
+                                     film.removeClip(added->deleteMediaObj);
+                                 leaveOut(redo, undo);
+                             },
+                             [](Record& redo, Record&, Film& film) {
+                                 for (const auto& added : redo.applyToAllArray)
+                                     putBack(*added, film);
+                             }});
+    edit.note = [note = edit.note](Record& record, const Clip& clip, Film& film) {
+        note(record, clip, film);
+        record.isThemeAhead = isThemeAhead(clip, film);
+    };
+    edit.undo = [undo = edit.undo](Record& record, Record& redo, Film& film) {
+        undo(record, redo, film);
+        if (record.isThemeAhead) film.reloadCurrentTheme(film.themePath);
+    };
+    return edit;
 }
 
 Edit clipRemoved() {

@@ -90,6 +90,7 @@ Edit theme() {
         clips.note(record, nullptr, film);
         noteMusic(record, film);
         record.timelineType = film.timelineType;
+        record.pipTextArray = film.pipTextArray;
         record.isContainTheme = film.themeModel != nullptr;
         if (!film.themeModel) return;
         record.isContainThemeMusic = std::ranges::any_of(
@@ -104,6 +105,7 @@ Edit theme() {
                 if (film.themePath != record.themePathStr) return;  // the host let it be
                 film.timelineType = record.timelineType;
                 film.themeDraw = record.themeDraw;
+                film.pipTextArray = record.pipTextArray;
                 clips.undo(record, record, film);
                 texts.undo(record, record, film);
                 bringBackMusic(record, film);

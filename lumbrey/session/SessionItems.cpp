@@ -103,6 +103,9 @@ void JqPlayerManager::removeClip(const Clip& clip) {
 void JqPlayerManager::removeClip(const Clip& clip, Clips& clips) {
     if (!clip) return;
     const Clip removed = clip;  // the caller's may be the one in the list
+    static int64_t departures = 0;
+    removed->departure = {++departures, size_t(std::ranges::find(clips, clip) - clips.begin()),
+                          placeInLayer(clip, clip)};
     if (removed->isOnMainTrack())
         while (const Clip transition = getTransitionClip(removed)) removeTransitionClip(transition);
     if (removed->mediaType == Kind::kTransition)

@@ -31,6 +31,7 @@ void JqPlayerManager::applyTheme(const std::string& folder, bool areClipsReady) 
         ThemeBuilder theme(*this, areClipsReady);
         theme.build();
         if (!areClipsReady && themeReloadNeedUpdateMusic) theme.addMusic();
+        for (const Clip& clip : videoArray) clip->isDressed = true;
     }
     themeHeaderApplied = trackHeaderFlag;
     themeTailApplied = trackTailFlag;

@@ -79,6 +79,20 @@ Row onThemed(const Row& row) {
             },
             true};
 }
+// The host lets the theme follow before it tells of the clips that it has added.
+Row toldAfterTheme(int type, const std::function<Clip(EditedFilm&)>& add) {
+    return {type,
+            [=](EditedFilm& f) {
+                const Clip made = add(f);
+                f.film.reloadCurrentTheme(f.film.themePath);
+                if (type == Type::ClipAddClip)
+                    f.history.recordeClipAddClipWithCurrentMediaObjIndex(f.placeOf(made), 1,
+                                                                         f.film);
+                else
+                    f.history.recordeEveryThingChangedWithType(type, made, f.film);
+            },
+            true};
+}
 Row themed(int type, const std::function<void(JqPlayerManager&)>& edit) {
     return onThemed(told(type, nobody, [=](EditedFilm& f, const Clip&) { edit(f.film); }));
 }
@@ -139,9 +153,6 @@ std::vector<Row> rows() {
     const Find moving = one(&JqFilm::dynSubTitleArray), mosaic = one(&JqFilm::mosaicArray);
     const Find openMusic = [](const JqPlayerManager& film) {
         return film.musicArray.empty() ? nullptr : film.musicArray.back();
-    };
-    const Find lastText = [](const JqPlayerManager& film) {
-        return film.subTitleArray.empty() ? nullptr : film.subTitleArray.back();
     };
     const auto trim = [](JqPlayerClip& item) { item.setClipTrimin(amount(0.75)); };
     const auto lengthen = [](JqPlayerClip& item) { item.setMinDuration(amount(1.5) + 0.5); };
@@ -445,7 +456,7 @@ std::vector<Row> rows() {
                                                                         {}, f.film, false);
                   item->setClipInTrackOut(item->clipInTrackOut() + 0.3);
               }),
-        found(Type::AudioToText, lastText,
+        found(Type::AudioToText, text,
               [](EditedFilm& f, const Clip& item) {
                   f.film.removeClip(item);
                   const Clip made = f.film.addSubTitleWithText("said");
@@ -453,7 +464,7 @@ std::vector<Row> rows() {
                   made->indexPath.reset();
                   f.history.recordeAudioToTextWithDeleteTextObjArray({item}, {made});
               }),
-        found(Type::BatchAudioToText, lastText,
+        found(Type::BatchAudioToText, text,
               [](EditedFilm& f, const Clip& item) {
                   f.film.removeClip(item);
                   f.history.recordeAudioToTextWithDeleteBatchArray({item});
@@ -525,6 +536,7 @@ std::vector<Row> rows() {
         onThemed({Type::ThemeOverlayText,
                   [](EditedFilm& f) {
                       const std::string header = std::exchange(f.film.trackHeader, otherText());
+                      f.film.reloadCurrentTheme(f.film.themePath);
                       f.history.recordeThemeTextChangedWithType(Type::ThemeOverlayText, header,
                                                                 f.film.trackTail, nullptr, f.film);
                   }}),
@@ -536,6 +548,10 @@ std::vector<Row> rows() {
                      [](EditedFilm& f, const Clip& item) { f.film.removeClip(item); })),
         onThemed(removed(Type::ClipDelete, clip)),
         onThemed(added(Type::ClipAddClip, Kind::kImage)),
+        toldAfterTheme(Type::ClipAddClip, [](EditedFilm& f) { return f.add(Kind::kImage); }),
+        toldAfterTheme(Type::ClipCopy,
+                       [](EditedFilm& f) { return f.film.copyClipWith(f.film.videoArray[0]); }),
+        onThemed(changed(Type::VideoAudioConvert, clip, [](auto& item) { item.setTempo(50); })),
         onThemed(changed(Type::ClipTrim, clip, trim)),
         onThemed(changed(Type::ClipDuration, photo, lengthen)),
     };
@@ -657,6 +673,72 @@ TEST(History, BringsBackAThemeAsTheUserHadIt) {
         }
 }
 
+TEST(History, BringsBackTheTextsBesideTheUsersPictures) {
+    EditedFilm f;
+    const std::string folder = temporaryFile("texts");
+    writeTemplate(folder + "/texts",
+                  "<material shader='texture' texture_id='-101' color='1,1,1,1'/>");
+    writeText(folder + "/config.json", R"({"effectList": [{"type": 6, "path": "texts",
+        "end_time": 99999999, "textPicList": [{"text_content_en": "Sea", "text_width": 2,
+        "text_height": 1, "text_scale": 0.5}]}]})");
+    f.film.addThemeTimeline(folder, {}, {}, JqPlayerManager::kPictureTexts);
+    f.film.updatePIPText({"Mine"});
+    const auto seen = f.frame();
+    f.history.recordeEveryThingChangedWithType(Type::AddTheme, nullptr, f.film);
+    f.removeTheme();
+    f.undo();
+    EXPECT_EQ(f.film.pipTextArray, std::vector<std::string>{"Mine"});
+    EXPECT_TRUE(f.frame() == seen);
+}
+
+// Undo makes them anew, so steps find them by their place.
+TEST(History, BringsBackMosaicsThatFollowAPerson) {
+    EditedFilm f;
+    const Clip clip = f.film.videoArray[0];
+    const auto add = [&](double x) {
+        const Clip made = clip->addAiMosaicItemWithMeshFile(mesh(), "", 0, 1);
+        made->aiMosaicMinInTrackIn = clip->clipInTrackIn();
+        made->setClipPositionToZero({x, 0.5});
+        return made;
+    };
+    const auto places = [&] {
+        std::vector<double> places;
+        for (const Clip& item : clip->aiMosaicArray) places.push_back(item->clipPositionToZero().x);
+        return places;
+    };
+    const auto tell = [&](int type, const Clip& item) {
+        f.history.recordeEveryThingChangedWithType(type, item, f.film);
+    };
+    using Places = std::vector<double>;
+    std::vector<Places> states;
+    for (const double x : {0.1, 0.2}) {
+        states.push_back(places());
+        tell(Type::MosaicAdd, add(x));
+    }
+    states.push_back(places());
+    tell(Type::StickerRect, clip->aiMosaicArray[0]);
+    clip->aiMosaicArray[0]->setClipPositionToZero({0.9, 0.5});
+    states.push_back(places());
+    tell(Type::MosaicChange, clip->aiMosaicArray[1]);
+    f.film.removeClip(clip->aiMosaicArray[1]);
+    add(0.3);
+    states.push_back(places());
+    tell(Type::MosaicDelete, clip->aiMosaicArray[0]);
+    f.film.removeClip(clip->aiMosaicArray[0]);
+    states.push_back(places());
+    ASSERT_EQ(states.back(), Places{0.3});
+    for (int round = 0; round < 2; ++round) {
+        while (f.steps() > 0) {
+            f.undo();
+            EXPECT_EQ(places(), states[f.steps()]) << "undo to " << f.steps();
+        }
+        while (!f.history.forwardDataArray.empty()) {
+            f.redo();
+            EXPECT_EQ(places(), states[f.steps()]) << "redo to " << f.steps();
+        }
+    }
+}
+
 // Each time that this one is applied, it gives the clips other lengths and backgrounds.
 TEST(History, BringsBackClipsAsAThemeMadeThem) {
     EditedFilm f;
@@ -665,6 +747,10 @@ TEST(History, BringsBackClipsAsAThemeMadeThem) {
         writeTheme(temporaryFile("fixed"),
                    R"(, "clip_duration": [1000, 1500, 700], "backgroundColor": 3)"),
         {}, {}, JqPlayerManager::kFixedLengths);
+    const std::string dressed = f.archive();
+    toldAfterTheme(Type::ClipAddClip, [](EditedFilm& f) { return f.add(Kind::kVideo); }).edit(f);
+    expectBackAndForth(f, dressed);
+    f.undo();
     f.film.videoArray[2]->setBkColor(lumbrey::Color{1, 0, 0, 1});
     const std::string start = f.archive();
     const Row rows[] = {onThemed(added(Type::ClipAddClip, Kind::kImage)),
@@ -864,6 +950,29 @@ TEST(History, DescribesTransitionsToTheHost) {
     step = undo();
     EXPECT_EQ(transitionsOf(step), (Clips{joins[0], nullptr, joins[1], nullptr}));
     EXPECT_EQ(transitionsOf(step->forwardModel), all);
+}
+
+TEST(History, TellsOfStepsThatAreComplete) {
+    EditedFilm f(true);
+    const auto newest = [&]() -> const JqForwardAndUndoToolsModel& {
+        return *f.history.undoDataArray.back();
+    };
+    std::string header;
+    int transition = 0, type = 0;
+    const auto observer =
+        platform::NotificationCenter::addObserver("kNotificationForwardOrUndo", [&](const auto&) {
+            header = newest().themeHeaderTextStr;
+            transition = newest().currentIndexOfTrans;
+        });
+    f.history.canClickUndoBlock = [&](bool) { type = newest().toolsType; };
+    f.history.recordeThemeTextChangedWithType(Type::ThemeOverlayText, "Old", "", nullptr, f.film);
+    EXPECT_EQ(header, "Old");
+    f.history.recordeTransitionChangedWithType(Type::TransitionDelete, f.film.transitionArray[0],
+                                               f.film, 7);
+    EXPECT_EQ(transition, 7);
+    f.history.recordeClipAddRatedWithCurrentMediaObjIndex(1, 1, f.film);
+    EXPECT_EQ(type, Type::ClipRatedAdd);
+    f.history.canClickUndoBlock = nullptr;
 }
 
 TEST(History, DrivesTheUndoAndRedoButtons) {
