@@ -66,6 +66,8 @@ public:
     // What is set here wins over the track's volume and fades.
     void setVolume(double volume);
     double getVolume() const;
+    // Without a longer one, each sound fades in and out for a tenth of a second, unless the next
+    // clip goes on where it ends.
     void setFadeDur(int64_t duration, bool fadeIn);
     int64_t getFadeDur(bool fadeIn) const;
     std::shared_ptr<UxAudioEffectManager> getAudioEffectMgr();

@@ -48,6 +48,7 @@ public:
     float getVideoAspect() const;
     void setShowFPS(bool show);  // over the preview
 
+    // These reach only the sound of stickers; clips and tracks have their own.
     std::shared_ptr<UxAudioEffectManager> getAudioEffectMgr();
     std::shared_ptr<UxVideoEffectManager> getVideoEffectMgr();
     std::shared_ptr<UxVideoStickerManager> getVideoStickerMgr();

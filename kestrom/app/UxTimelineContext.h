@@ -70,7 +70,7 @@ public:
     int64_t getPlayPts() const;
     void flushADevice();  // drops the sound that waits to be heard
 
-    // Both return the number that the answer will carry. A point lies between 0 and 1.
+    // Both return the number that the answer will carry. A point lies between 0 and 1, y upwards.
     int captureFrame();
     int captureColor(const UxVec2& point);
     UxVec4 getCaptureColor() const;

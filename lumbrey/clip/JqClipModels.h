@@ -28,12 +28,13 @@ struct LUMBREY_API JqFxAdjustModel : JqBaseModel {
     const lumbrey::Fields& fields() const override;
 };
 
-// All that a clip can animate, at one time of it. Each value means what it means on the clip.
+// All that a clip can animate, at one time of it. Each value means what it means on the clip, but
+// for the scale of plain captions and for the mask.
 struct LUMBREY_API JqKeyFrameModel : JqBaseModel {
     double keyFrame_Time = 0;  // from the item's start in the film, after trims and speed
     double keyFrame_OriginTime = 0;
 
-    double keyFrame_ClipScale = 1;
+    double keyFrame_ClipScale = 1;  // a caption's height: 0.1 * textlineCount * clipScale()
     lumbrey::Point keyFrame_ClipPosition;
     double keyFrame_ClipRotate = 0;
     double keyFrame_opacity = 1;
@@ -50,13 +51,15 @@ struct LUMBREY_API JqKeyFrameModel : JqBaseModel {
 
     double keyFrame_volume = 1;
 
-    // The mask is measured in a way of its own here: from (0, 0) at the bottom left, in degrees.
+    // The first two are only kept. For a mask that lies at overlayMaskCenter() (x, y), turned by r
+    // radians, the others are (2 * x - 1, 2 * y), overlayMaskRectSize(), overlayMaskGradient() and
+    // -r * 180 / pi.
     lumbrey::Point keyFrame_maskCenter;
     double keyFrame_maskScale = 0;
-    double keyFrame_maskGradient = 0;
-    double keyFrame_maskRotation = 0;
     lumbrey::Point keyFrame_maskRotationCenter;
     lumbrey::Size keyFrame_maskRect;
+    double keyFrame_maskGradient = 0;
+    double keyFrame_maskRotation = 0;
 
     // What the clip looks like at a time between two key frames.
     static std::shared_ptr<JqKeyFrameModel> between(const JqKeyFrameModel& before,

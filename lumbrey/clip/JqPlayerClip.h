@@ -313,7 +313,8 @@ public:
     void setKeyFrameArray(std::vector<std::shared_ptr<JqKeyFrameModel>> frames);
     void removeAllKeyFrameEffect();  // from the engine; the list stays
 
-    // Photos on the main track: a ready-made camera move, or one from A to B.
+    // Photos on the main track: a ready-made camera move, or one from A to B. Either replaces the
+    // photo's scale and place.
     Kept<int> photoClipAnimation = 0;  // 1 to 10
     void setPhotoClipAnimation(int animation);
     bool hasAtoB = false;
@@ -349,7 +350,8 @@ public:
     void setVignette(double value);
 
     // Main track only: a look by its name, one of UxVideoEffectManager::getLookNames(), or a file
-    // or folder with one. A path without a file changes nothing.
+    // or folder with one. A path without a file changes nothing. It colours the canvas with its
+    // bars, not only the clip.
     void addClipFilterWithName(const std::string& name);
     void removeFilter();
     // A theme's look takes the place of the clip's own, which stays in the record and comes back.
