@@ -38,7 +38,8 @@ PngRun::~PngRun() {
 }
 
 void PngRun::ignoreChecksums() {
-    png_set_crc_action(png_, PNG_CRC_QUIET_USE, PNG_CRC_NO_CHANGE);
+    // Of all chunks: libpng leaves the name of the one behind a wrong checksum out of the next.
+    png_set_crc_action(png_, PNG_CRC_QUIET_USE, PNG_CRC_QUIET_USE);
 }
 
 bool PngRun::feed(const uint8_t* data, size_t size) {

@@ -102,7 +102,17 @@ std::string encodeGif(const Animation& animation, bool interlaced) {
     return file;
 }
 
-std::string encodePng(const Animation::Frame& frame, bool interlaced) {
+// Whether the colours of GIFs are enough.
+bool fitsPalette(const Animation& animation) {
+    return std::ranges::all_of(animation.frames, [](const Animation::Frame& frame) {
+        return std::ranges::all_of(frame.pixels, [](uint32_t pixel) {
+            return pixel == 0 ||
+                   (pixel == gifColor(gifIndex(pixel)) && gifIndex(pixel) != kGifTransparent);
+        });
+    });
+}
+
+std::string encodePng(const Animation::Frame& frame, bool palette, bool interlaced) {
     std::string file;
     png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
     png_infop info = png_create_info_struct(png);
@@ -113,14 +123,28 @@ std::string encodePng(const Animation::Frame& frame, bool interlaced) {
                 ->append(reinterpret_cast<char*>(bytes), size);
         },
         nullptr);
-    png_set_IHDR(png, info, frame.rect.width(), frame.rect.height(), 8, PNG_COLOR_TYPE_RGBA,
+    png_set_IHDR(png, info, frame.rect.width(), frame.rect.height(), 8,
+                 palette ? PNG_COLOR_TYPE_PALETTE : PNG_COLOR_TYPE_RGBA,
                  interlaced ? PNG_INTERLACE_ADAM7 : PNG_INTERLACE_NONE,
                  PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
-    std::vector<png_bytep> rows(frame.rect.height());
-    for (size_t y = 0; y < rows.size(); ++y) {
-        rows[y] = reinterpret_cast<png_bytep>(
-            const_cast<uint32_t*>(&frame.pixels[y * frame.rect.width()]));
+    std::vector<uint8_t> pixels;
+    if (palette) {
+        png_color colors[kGifColors];
+        png_byte alphas[kGifColors];
+        for (int i = 0; i < kGifColors; ++i) {
+            const uint32_t color = gifColor(i);
+            colors[i] = {png_byte(color), png_byte(color >> 8), png_byte(color >> 16)};
+            alphas[i] = i == kGifTransparent ? 0 : 255;
+        }
+        png_set_PLTE(png, info, colors, kGifColors);
+        png_set_tRNS(png, info, alphas, kGifColors, nullptr);
+        std::ranges::transform(frame.pixels, std::back_inserter(pixels), gifIndex);
+    } else {
+        const auto* bytes = reinterpret_cast<const uint8_t*>(frame.pixels.data());
+        pixels.assign(bytes, bytes + frame.pixels.size() * 4);
     }
+    std::vector<png_bytep> rows(frame.rect.height());
+    for (size_t y = 0; y < rows.size(); ++y) rows[y] = &pixels[y * pixels.size() / rows.size()];
     png_set_rows(png, info, rows.data());
     png_write_png(png, info, PNG_TRANSFORM_IDENTITY, nullptr);
     png_destroy_write_struct(&png, &info);
@@ -133,10 +157,11 @@ std::string encodeApng(const Animation& animation, bool interlaced) {
         const auto* bytes = reinterpret_cast<const Bytef*>(body.data());
         return big(uint32_t(data.size())) + body + big(uint32_t(crc32(0, bytes, body.size())));
     };
+    const bool palette = fitsPalette(animation);
     uint32_t sequence = 0;
     std::string file;
     for (const Animation::Frame& frame : animation.frames) {
-        const std::string png = encodePng(frame, interlaced);
+        const std::string png = encodePng(frame, palette, interlaced);
         constexpr size_t kHeader = 33;  // signature and IHDR
         if (file.empty()) {
             file = png.substr(0, kHeader) +
@@ -149,9 +174,12 @@ std::string encodeApng(const Animation& animation, bool interlaced) {
         for (size_t at = kHeader; png.compare(at + 4, 4, "IEND") != 0;) {
             const size_t length = uint8_t(png[at]) << 24 | uint8_t(png[at + 1]) << 16 |
                                   uint8_t(png[at + 2]) << 8 | uint8_t(png[at + 3]);
-            const std::string data = png.substr(at + 8, length);
-            file += &frame == &animation.frames[0] ? chunk("IDAT", data)
-                                                   : chunk("fdAT", big(sequence++) + data);
+            const std::string type = png.substr(at + 4, 4), data = png.substr(at + 8, length);
+            if (&frame == &animation.frames[0]) {
+                file += chunk(type, data);  // the colours come first
+            } else if (type == "IDAT") {
+                file += chunk("fdAT", big(sequence++) + data);
+            }
             at += 12 + length;
         }
     }
@@ -190,6 +218,7 @@ Animation randomAnimation(Format format, unsigned seed, int frameCount) {
     std::mt19937 random(seed);
     auto below = [&](int limit) { return int(random() % unsigned(limit)); };
     Animation animation{20 + below(30), 20 + below(30), {}};
+    const bool half = format != Format::gif && seed % 4 < 2;  // see-through pixels, too
     for (int i = 0; i < frameCount; ++i) {
         Animation::Frame frame;
         const bool whole = (i == 0 && format == Format::apng) || below(4) == 0;
@@ -199,11 +228,11 @@ Animation randomAnimation(Format format, unsigned seed, int frameCount) {
         rect.bottom = whole ? animation.height : rect.top + 1 + below(animation.height - rect.top);
         frame.disposal = DisposalMethod(below(format == Format::webp ? 2 : 3));
         frame.over = format == Format::gif || below(2);
-        const int holes = below(3);  // none, some, or half see-through pixels as well
+        const int holes = below(half ? 3 : 2);  // none, some, or half see-through pixels as well
         for (int left = rect.width() * rect.height(); left > 0; --left) {
             uint32_t color = gifColor(below(kGifTransparent));
             if (holes > 0 && below(3) == 0) color = 0;
-            if (holes > 1 && format != Format::gif) color = color << 8 >> 8 | random() << 24;
+            if (holes > 1) color = color << 8 >> 8 | random() << 24;
             // Runs, as in drawn pictures.
             const int run = std::min(left, 1 + below(12));
             frame.pixels.insert(frame.pixels.end(), run, color);
