@@ -120,11 +120,12 @@ void DynamicStickerRender::renderNextFrame() {
     });
     if (result == AVERROR_EXIT) return;
     const auto frame = result < 0 ? nullptr : decoder_.newCanvas();
+    const int64_t end = std::min(decoder_.getFrameEnd(index_), trim.getEndUs());
     if (!frame) {
+        nextPts_ += end - time;
+        if (end < trim.getEndUs()) return;  // it begins with the first frame that is whole
         if (states_) {
-            states_->mediaErrors().report(path_, "frame " + std::to_string(index_ + 1) + " of " +
-                                                     std::to_string(getFrameCount()) +
-                                                     " is damaged and can't be decoded");
+            states_->mediaErrors().report(path_, "its pictures are damaged and can't be decoded");
         }
         return pushQueue(nullptr);
     }
@@ -132,7 +133,7 @@ void DynamicStickerRender::renderNextFrame() {
     multiplyByAlpha(*image, *frame);
     frame->pts = nextPts_;
     avframe_set_raw_pts(frame.get(), time);
-    nextPts_ += std::min(decoder_.getFrameEnd(index_), trim.getEndUs()) - time;
+    nextPts_ += end - time;
 
     if (postProcessor_.checkPostProcessAttrFromRender(*this)) postProcessor_.updateResolution();
     const bool exporting = states_ && states_->compiling();  // which chooses among all frames

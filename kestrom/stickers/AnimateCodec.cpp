@@ -57,7 +57,8 @@ int AnimateCodec::findRequiredFrame(const FrameInfo& frame) const {
 Result AnimateCodec::decodeFrame(AVFrame* canvas, int index) {
     const FrameInfo& frame = frames_[index];
     if (frame.requiredFrame == kNoFrame) {
-        if (frame.rect != canvas_) zero_rect(canvas, canvas_);
+        // There may be only a part of the first one, over which others are drawn.
+        if (frame.rect != canvas_ || index == 0) zero_rect(canvas, canvas_);
     } else if (const FrameInfo& required = frames_[frame.requiredFrame];
                required.disposal == DisposalMethod::restoreBackground) {
         zero_rect(canvas, required.rect);

@@ -204,7 +204,7 @@ Result SkLibGifCodec::onGetPixels(AVFrame* canvas, int index) {
     }
     if (decoded.corrupt) return Result::errorInInput;
     // Encoders exist that leave the end out: what is missing stays as it was.
-    return frame.complete ? Result::success : Result::incompleteInput;
+    return frame.complete || !cutShort ? Result::success : Result::incompleteInput;
 }
 
 // Everything beyond the file's colours is transparent, and so is a frame without any.

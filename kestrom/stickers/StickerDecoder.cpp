@@ -59,6 +59,7 @@ void StickerDecoder::parseAnimateFrameInfo(const std::string& path) {
 
     const std::vector<FrameInfo>& frames = codec_->getFrameInfo();
     lastUse_.assign(frames.size(), kNoFrame);
+    damaged_.assign(frames.size(), false);
     for (int i = 0; i < int(frames.size()); ++i) {
         startTimes_.push_back(duration_);
         duration_ += (frames[i].duration > 0 ? frames[i].duration : kDefaultFrameMs) * 1000LL;
@@ -131,26 +132,42 @@ int StickerDecoder::decodeAnimaImage(std::shared_ptr<AVFrame>& image, int index,
     KESTROM_ASSERT(index >= 0);
     if (index >= getFrameCount()) return AVERROR_EXTERNAL;
 
+    int result;
+    do {
+        result = drawImage(image, index, cancel);
+    } while (result == AVERROR_INVALIDDATA);  // it found a damaged frame, and does without it now
+    return result;
+}
+
+int StickerDecoder::drawImage(std::shared_ptr<AVFrame>& image, int index,
+                              const std::function<bool()>& cancel) {
     std::vector<int> toDraw;
     std::shared_ptr<AVFrame> drawn;
-    for (int i = index; i != kNoFrame; i = codec_->getFrameInfo()[i].requiredFrame) {
+    for (int i = index; i != kNoFrame && !drawn; i = frameBelow(i)) {
         drawn = findDecodedImage(i);
-        if (drawn) break;
-        toDraw.push_back(i);
+        // What there is of the file's first frame is the ground for the others.
+        const bool ground = i == 0 && !toDraw.empty();
+        if (!drawn && (!damaged_[i] || ground)) toDraw.push_back(i);
     }
-    if (toDraw.empty()) {
-        image = share(*drawn);
-        return 0;
-    }
+    if (!drawn && toDraw.empty()) return AVERROR_EXTERNAL;
 
     image = drawn ? share(*drawn) : newCanvas();
     if (!image) return AVERROR(ENOMEM);
     for (const int i : toDraw | std::views::reverse) {
         const bool requested = i == index;
-        if (!decodeImage(*image, i, requested)) return AVERROR_EXTERNAL;
+        if (!makeWritable(*image)) return AVERROR(ENOMEM);
+        if (!decodeImage(*image, i, requested) && !damaged_[i]) {
+            damaged_[i] = true;
+            return AVERROR_INVALIDDATA;
+        }
         if (!requested && cancel && cancel()) return AVERROR_EXIT;
     }
     return 0;
+}
+
+// The one whose picture this frame is drawn over, or, where it is damaged, shown in its place.
+int StickerDecoder::frameBelow(int index) const {
+    return damaged_[index] ? index - 1 : codec_->getFrameInfo()[index].requiredFrame;
 }
 
 std::shared_ptr<AVFrame> StickerDecoder::findDecodedImage(int index) const {
@@ -183,7 +200,6 @@ bool StickerDecoder::makeWritable(AVFrame& canvas) const {
 }
 
 bool StickerDecoder::decodeImage(AVFrame& canvas, int index, bool requested) {
-    if (!makeWritable(canvas)) return false;
     if (codec_->decodeFrame(&canvas, index) != XvSkia::Result::success) return false;
 
     if (requested) clearUnusedRefImage(index);

@@ -34,8 +34,9 @@ public:
     int findFrameIndexByTimeStamp(int64_t time) const;
 
     // 0 or an FFmpeg error; AVERROR_EXIT once cancel() says true, which is asked between the frames
-    // that have to be drawn first. The image shares its pixels with the decoder: whoever changes
-    // them calls av_frame_make_writable before.
+    // that have to be drawn first. A damaged frame looks like the last whole one before it, and
+    // fails where there is none. The image shares its pixels with the decoder: whoever changes them
+    // calls av_frame_make_writable before.
     int decodeAnimaImage(std::shared_ptr<AVFrame>& image, int index,
                          const std::function<bool()>& cancel = nullptr);
 
@@ -47,6 +48,8 @@ private:
 
     void parseAnimateFrameInfo(const std::string& path);
     int findSeekPoints();  // returns how many there are
+    int drawImage(std::shared_ptr<AVFrame>& image, int index, const std::function<bool()>& cancel);
+    int frameBelow(int index) const;
     std::shared_ptr<AVFrame> findDecodedImage(int index) const;
     bool makeWritable(AVFrame& canvas) const;
     bool decodeImage(AVFrame& canvas, int index, bool requested);
@@ -61,6 +64,7 @@ private:
     int64_t duration_ = 0;
     std::vector<int> lastUse_;  // the last frame that requires this one
     std::vector<bool> seekPoints_;
+    std::vector<bool> damaged_;  // those that couldn't be decoded so far
 
     // Kept as long as there is room; whatever is missing is drawn again.
     Images seekImages_;  // the seek points met so far, for good

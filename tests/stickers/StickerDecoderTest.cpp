@@ -224,9 +224,53 @@ TEST(StickerDecoder, KeepsTheWholeFramesOfACutFile) {
         file.resize(file.size() - 20);
         StickerDecoder decoder = open(format, file);
         ASSERT_GE(decoder.getFrameCount(), 4);
-        EXPECT_FALSE(decode(decoder, 3).empty());
-        EXPECT_TRUE(decode(decoder, 4).empty());
+        const Pixels last = decode(decoder, 3);
+        EXPECT_FALSE(last.empty());
+        EXPECT_EQ(decode(decoder, decoder.getFrameCount() - 1), last);
     }
+}
+
+// Makes the beginning of a frame's data impossible.
+std::string damageFrame(Format format, std::string file, int index) {
+    const auto find = [&](const std::string& start, int count) {
+        size_t at = file.find(start);
+        while (count-- > 0) at = file.find(start, at + 1);
+        return at;
+    };
+    if (format == Format::gif) {
+        file[find(std::string("\x21\xF9\x04", 3), index) + 18] = 15;
+    } else {
+        file[index == 0 ? find("IDAT", 0) + 4 : find("fdAT", index - 1) + 8] = 0;
+    }
+    return file;
+}
+
+TEST(StickerDecoder, DoesWithoutADamagedFrame) {
+    for (const Format format : {Format::gif, Format::apng}) {
+        SCOPED_TRACE(testing::Message() << "format " << int(format));
+        constexpr int kDamaged = 3;
+        Animation animation = movingSquare(8);
+        const std::string file = encode(format, animation);
+        animation.frames.erase(animation.frames.begin() + kDamaged);
+        StickerDecoder without = open(format, encode(format, animation));
+
+        StickerDecoder decoder = open(format, damageFrame(format, file, kDamaged));
+        for (const int i : {0, 1, 2, 3, 4, 5, 7, 3, 6})
+            EXPECT_EQ(decode(decoder, i), decode(without, i < kDamaged ? i : i - 1)) << i;
+
+        StickerDecoder headless = open(format, damageFrame(format, file, 0));
+        EXPECT_TRUE(decode(headless, 0).empty());
+        EXPECT_FALSE(decode(headless, 1).empty());
+    }
+}
+
+// It was cut while it was copied, but all of its pixels are there.
+TEST(StickerDecoder, NeedsNoEndOfAGif) {
+    const std::string file = encode(Format::gif, movingSquare(3));
+    StickerDecoder whole = open(Format::gif, file);
+    StickerDecoder cut = open(Format::gif, file.substr(0, file.size() - 2));
+    EXPECT_EQ(decode(cut, 2), decode(whole, 2));
+    EXPECT_NE(decode(cut, 2), decode(whole, 1));
 }
 
 // Changes the bytes at a place, for files that lie about themselves.
