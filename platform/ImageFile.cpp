@@ -4,6 +4,7 @@
 #include <png.h>
 #include <turbojpeg.h>
 #include <webp/decode.h>
+#include <webp/demux.h>
 
 #include <algorithm>
 #include <cstdio>
@@ -130,10 +131,15 @@ private:
 class WebpReader {
 public:
     explicit WebpReader(Bytes file) : file_(file) {
-        if (!WebPGetInfo(file.data(), file.size(), &width, &height)) width = height = 0;
+        WebPBitstreamFeatures features{};
+        if (WebPGetFeatures(file.data(), file.size(), &features) != VP8_STATUS_OK) return;
+        width = features.width;
+        height = features.height;
+        animated_ = features.has_animation;
     }
 
     std::optional<Image> read(int reduction) {
+        if (animated_) return readFirstFrame();
         Image image =
             emptyImage((width + reduction - 1) / reduction, (height + reduction - 1) / reduction);
         WebPDecoderConfig config;
@@ -153,7 +159,22 @@ public:
     int height = 0;
 
 private:
+    // Encoders join equal frames, so an animation may well have one only.
+    std::optional<Image> readFirstFrame() const {
+        const WebPData data{file_.data(), file_.size()};
+        WebPAnimDecoderOptions options;
+        WebPAnimDecoderOptionsInit(&options);
+        options.color_mode = MODE_rgbA;  // premultiplied
+        const Owned<WebPAnimDecoder, WebPAnimDecoderDelete> decoder(
+            WebPAnimDecoderNew(&data, &options));
+        uint8_t* pixels = nullptr;
+        int end = 0;
+        if (!decoder || !WebPAnimDecoderGetNext(decoder.get(), &pixels, &end)) return {};
+        return Image{width, height, {pixels, pixels + size_t(width) * height * 4}};
+    }
+
     const Bytes file_;
+    bool animated_ = false;
 };
 
 class HeicReader {

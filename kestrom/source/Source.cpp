@@ -22,9 +22,10 @@ DemuxMode demuxModeOf(SourceType type) {
     return type == kSourceAudio ? kDemuxAudio : type == kSourceVideo ? kDemuxVideo : kDemuxBoth;
 }
 
+// Animated pictures have a decoder for each format.
 bool areOneKind(SourceType a, SourceType b) {
-    return isAVSourceType(a) == isAVSourceType(b) && isImageSourceType(a) == isImageSourceType(b) &&
-           isStickerSourceType(a) == isStickerSourceType(b);
+    return a == b || (isAVSourceType(a) && isAVSourceType(b)) ||
+           (isImageSourceType(a) && isImageSourceType(b));
 }
 
 std::shared_ptr<Source> openAs(SourceType type, const std::string& path, bool loop,

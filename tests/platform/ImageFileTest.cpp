@@ -152,6 +152,12 @@ TEST_F(ImageFileTest, ReadsWebp) {
     WebPFree(data);
     EXPECT_EQ(readImage(path("a.webp"))->rgba, opaque.rgba);
     EXPECT_EQ(readImage(path("a.webp"), 2)->width, 32);
+
+    // Of an animation the first picture, which may be the only one.
+    const auto first = readImage(fixture("animated.webp")),
+               still = readImage(fixture("still.webp"));
+    ASSERT_TRUE(first && still);
+    EXPECT_LT(meanDifference(*first, *still), 8);
 }
 
 TEST_F(ImageFileTest, ReadsHeicWithoutTurningIt) {

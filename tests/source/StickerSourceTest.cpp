@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <filesystem>
 #include <random>
 
 #include "ClipPlayer.h"
+#include "tests/support/FileContent.h"
 #include "tests/support/MadeMedia.h"
 
 using namespace duzevuzuve;
@@ -16,8 +19,8 @@ class StickerSourceTest : public testing::TestWithParam<const char*> {
 protected:
     // Numbered frames. Their size isn't that of the canvas, so that they are scaled on their way.
     const std::string path_ = makeMedia(
-        GetParam(), "-i '" + fixture("bars.mp4") + "' -t 2 -vf scale=480:270:flags=neighbor " +
-                        (std::string(GetParam()).ends_with("png") ? "-f apng" : ""));
+        GetParam(), "-i '" + fixture("bars.mp4") + "' -t 2 -vf scale=480:270:flags=neighbor -f " +
+                        std::filesystem::path(GetParam()).stem().string());
 };
 
 TEST_P(StickerSourceTest, ShowsEachFrameAtItsTime) {
@@ -60,7 +63,42 @@ TEST_P(StickerSourceTest, RepeatsItsTrimmedPart) {
 }
 
 INSTANTIATE_TEST_SUITE_P(All, StickerSourceTest,
-                         testing::Values("bars.gif", "bars.webp", "bars.png"),
-                         [](const auto& info) { return std::string(info.param).substr(5); });
+                         // Web sites serve the others under the names of GIFs, too.
+                         testing::Values("gif.gif", "webp.webp", "apng.png", "webp.gif",
+                                         "apng.gif"),
+                         [](const auto& info) {
+                             std::string name = info.param;
+                             std::ranges::replace(name, '.', '_');
+                             return name;
+                         });
+
+// Each frame of these GIFs fills the canvas. The one at that place gets a code that can't be.
+std::string makeDamagedGif(const std::vector<int>& damaged) {
+    const std::string path =
+        makeMedia("damaged.gif", "-i '" + fixture("bars.mp4") +
+                                     "' -t 2 -vf scale=480:270:flags=neighbor -gifflags 0");
+    std::string file = contentOf(path);
+    const std::string control("\x21\xF9\x04", 3);
+    size_t at = 0;
+    for (int frame = 0; (at = file.find(control, at)) != file.npos; ++frame, ++at) {
+        constexpr int kCodeSize = 8 + 10;  // behind the extension and the frame's description
+        if (std::ranges::count(damaged, frame)) file[at + kCodeSize] = 15;
+    }
+    writeFile(path, file);
+    return path;
+}
+
+TEST(DamagedSticker, GoesOnWithItsNextFrame) {
+    ClipPlayer clip(makeDamagedGif({0, 20, 21, 49}));
+    clip.source.changeSettings([](auto& settings) { settings.loop = true; });
+    for (const int pass : {0, 50}) {
+        clip.seek(pass * kFrameUs);
+        for (const auto& [frame, shown] :
+             {std::pair{0, 1}, {1, 1}, {19, 19}, {20, 19}, {21, 19}, {22, 22}, {49, 48}})
+            EXPECT_EQ(clip.numberAt((pass + frame) * kFrameUs), shown) << pass << ' ' << frame;
+    }
+    clip.seek(21 * kFrameUs);
+    EXPECT_EQ(clip.numberAt(21 * kFrameUs), 19);
+}
 
 }  // namespace
