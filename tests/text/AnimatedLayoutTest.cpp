@@ -100,6 +100,16 @@ TEST(AnimatedLayoutTest, BreaksLinesBetweenWordsWhereTheyHaveRoom) {
     EXPECT_EQ(laidOut.text.lines[0].width, 3 * 60);
 }
 
+TEST(AnimatedLayoutTest, FillsLinesInTheOrderOfReading) {
+    const TextData data = load(R"({"composite_width": 800, "composite_height": 900,
+        "frame_width": 600, "frame_height": 900,
+        "attrs": [{"text": "אבג one two three", "font_size": 100}]})");
+    const LaidOut laidOut(data, kMono);
+    ASSERT_EQ(laidOut.text.lines.size(), 2u);
+    EXPECT_EQ(laidOut.getLine(0), "one גבא") << "read from the right";
+    EXPECT_EQ(laidOut.getLine(1), "two three");
+}
+
 TEST(AnimatedLayoutTest, MovesSomeOfTheLetters) {
     const TextData data = load(R"({"composite_width": 1000, "composite_height": 1000,
         "attrs": [{"text": "abcd", "font_size": 100}],

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <set>
 
 #include "kestrom/core/StringUtils.h"
@@ -119,6 +120,31 @@ std::vector<LineToken> splitLineToken(const LineToken& paragraph, float frameWid
     return lines;
 }
 
+// Lines of a paragraph that mixes writing directions: filled in the order of reading, and then each
+// arranged as it is written.
+std::vector<LineToken> splitMixedLineToken(LineToken paragraph, const std::string& text,
+                                           float frameWidth, const SkTextFontManager& fonts,
+                                           float letterSpacing) {
+    std::ranges::sort(paragraph.clusters, {}, &ClusterToken::offset);
+    paragraph.rightToLeft = false;
+    std::vector<LineToken> lines;
+    for (const LineToken& line : splitLineToken(paragraph, frameWidth, letterSpacing)) {
+        const size_t begin = line.clusters.front().offset;
+        const ClusterToken& last = line.clusters.back();
+        std::string words = text.substr(begin, last.offset + last.text.size() - begin);
+        words.erase(words.find_last_not_of(' ') + 1);
+        if (words.empty()) continue;
+        lines.push_back(shapeAndTokenizeLine(words, fonts, letterSpacing));
+    }
+    return lines;
+}
+
+bool mixesDirections(const LineToken& line) {
+    const auto& clusters = line.clusters;
+    return !std::ranges::is_sorted(clusters, {}, &ClusterToken::offset) &&
+           !std::ranges::is_sorted(clusters, std::greater(), &ClusterToken::offset);
+}
+
 // A text without lines, in the font's size.
 ParaghToken measure(const SkTextFontManager& fonts) {
     SkFontMetrics metrics;
@@ -148,7 +174,11 @@ ParaghToken layOut(const TextLetters& letters, const TextAttr& attr, float frame
         if (paragraph.width < frameWidth) {
             result.lines.push_back(std::move(paragraph));
         } else {
-            for (LineToken& line : splitLineToken(paragraph, frameWidth, result.letterSpacing)) {
+            const bool mixed = mixesDirections(paragraph);
+            for (LineToken& line :
+                 mixed ? splitMixedLineToken(std::move(paragraph), text, frameWidth, fonts,
+                                             result.letterSpacing)
+                       : splitLineToken(paragraph, frameWidth, result.letterSpacing)) {
                 result.lines.push_back(std::move(line));
             }
         }
