@@ -166,6 +166,36 @@ TEST_F(AnimatedTextTest, UsersDecideOverTheTemplate) {
     EXPECT_EQ(count(draw(boxed, {.background = {{.mode = 0}}}), kGreen), 0);
 }
 
+TEST_F(AnimatedTextTest, CastsAHardShadow) {
+    const auto layer = [&](const std::string& offset) {
+        return draw(writeTemplate("ll", withEffects(R"({"name": "TextArt", "uniforms": [
+            {"name": "outlineCol", "value": [{"value1": 255}]},
+            {"name": "outlineLen", "value": [{"value1": 0}]},
+            {"name": "offsetX", "value": [{"value1": )" +
+                                                    offset + "}]}]}")));
+    };
+    const int letters = count(layer("0"), kWhite);
+    EXPECT_EQ(count(layer("0"), kRed), 0);
+    EXPECT_NEAR(count(layer("0.3"), kRed), letters, letters / 5) << "as wide as the letters";
+}
+
+// So that the letters match their outline, whose colours follow the canvas, too.
+TEST_F(AnimatedTextTest, SpreadsGradientsOverTheCanvas) {
+    for (const int offset : {0, 30}) {
+        for (const int vertical : {0, 1}) {
+            const std::string side = vertical ? "vertical" : "horizon";
+            const std::string path =
+                writeTemplate("ll", ", \"offset_" + side + "\": " + std::to_string(offset));
+            const auto image =
+                draw(path, {.orientation = vertical, .textGradient = TextGradient{red, blue}});
+            forInk(image, [&](int x, int y, const Color& pixel) {
+                const int along = vertical ? y + 100 : x;
+                EXPECT_NEAR(pixel.b, 255 * along / 400, 8) << offset << ' ' << side;
+            });
+        }
+    }
+}
+
 TEST_F(AnimatedTextTest, CutsNoLetterThatIsLargerThanItsCell) {
     const auto drawIn = [this](const std::string& cell) {
         return draw(writeTemplate("Wgj", ", \"effect_width\": " + cell +

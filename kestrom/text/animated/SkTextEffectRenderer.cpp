@@ -94,11 +94,14 @@ void SkTextEffectRenderer::renderUserOutline(float width, const Eigen::Vector4f&
 
 void SkTextEffectRenderer::renderOutline(const RinKakuInfo& info) {
     const float sigma = cell_.width() * info.degree * scale_ / 2048;
-    if (!(sigma > 0)) return;
+    const float x = scale_ * std::trunc(info.offsetX * cell_.width());
+    const float y = scale_ * std::trunc(info.offsetY * cell_.height());
+    if (!(sigma >= 0) || (sigma == 0 && x == 0 && y == 0)) return;
+    // Without a width it is a copy of the letters: a hard shadow.
     const auto band =
-        makeBand(SkImageFilters::Offset(scale_ * std::trunc(info.offsetX * cell_.width()),
-                                        scale_ * std::trunc(info.offsetY * cell_.height()),
-                                        SkImageFilters::Blur(sigma, sigma, nullptr)));
+        sigma > 0
+            ? makeBand(SkImageFilters::Offset(x, y, SkImageFilters::Blur(sigma, sigma, nullptr)))
+            : SkImageFilters::Offset(x, y, nullptr);
     SkColor4f color = toSkia(info.color);
     color.fA = std::clamp(info.transparency, 0.f, 1.f);
     if (info.enableTex) {

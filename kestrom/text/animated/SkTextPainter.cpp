@@ -255,8 +255,12 @@ void SkTextPainter::draw(int time) {
     drawInFrame([&] {
         covered = drawLetters(placement.clusters, time, false);
         if (look_.gradient) {
+            // Across the canvas, wherever on it the text lies.
+            const float left = plain_     ? 0
+                               : vertical ? -data_->offsetVertical
+                                          : -data_->offsetHorizon;
             SkPaint paint;
-            paint.setShader(makeGradientShader(*look_.gradient, 0, frame.canvas.width()));
+            paint.setShader(makeGradientShader(*look_.gradient, left, left + frame.canvas.width()));
             paint.setBlendMode(SkBlendMode::kSrcIn);
             canvas->drawPaint(paint);
         }
