@@ -61,11 +61,10 @@ void SkTextFontManager::update() {
     const SkFontStyle style(bold_ ? SkFontStyle::kBold_Weight : SkFontStyle::kNormal_Weight,
                             SkFontStyle::kNormal_Width,
                             lean_ ? SkFontStyle::kItalic_Slant : SkFontStyle::kUpright_Slant);
-    if (byPath_ && !path_.empty()) {
-        font_.setTypeface(fonts.open(path_));
-    } else if (auto typeface = fonts.find(name_, style)) {
-        font_.setTypeface(std::move(typeface));
-    }
+    const bool byPath = byPath_ && !path_.empty();
+    auto typeface = byPath ? fonts.open(path_) : nullptr;
+    if (!typeface) typeface = fonts.find(name_, style);
+    if (typeface || byPath) font_.setTypeface(std::move(typeface));
     for (SkFont* font : {&font_, &fallbackFont_}) {
         const auto typeface = font->refTypefaceOrDefault();
         font->setSize(size_);

@@ -10,8 +10,8 @@ class SkTextFontManager {
 public:
     SkTextFontManager();
 
-    // Whichever came last chooses the typeface. A file that holds no font gives the default one; a
-    // name that nobody knows changes nothing.
+    // Whichever came last chooses the typeface. In place of a file that holds no font it is the
+    // name, or else the default one; a name that nobody knows changes nothing.
     bool setFontPath(const std::string& path);
     bool setFontName(const std::string& name);
 
