@@ -13,6 +13,7 @@
 #include "skia/core/SkMaskFilter.h"
 #include "skia/core/SkPath.h"
 #include "skia/core/SkSurface.h"
+#include "skia/effects/SkDiscretePathEffect.h"
 #include "skia/effects/SkGradientShader.h"
 
 namespace duzevuzuve {
@@ -291,6 +292,9 @@ void FontDrawer::drawLines(SkCanvas& canvas, const TextLayout& layout, const Eig
         paint.setStyle(SkPaint::kStrokeAndFill_Style);
         paint.setStrokeJoin(SkPaint::kRound_Join);
         paint.setStrokeWidth(strokeWidth);
+        // A pen that is wider than a dot leaves a hole around it, unless the dot has corners.
+        const float size = font_.getSize();
+        if (strokeWidth > size / 20) paint.setPathEffect(SkDiscretePathEffect::Make(size / 64, 0));
     } else if (attribute_.strokeWidth > 0 && !attribute_.hasOpaqueLetters()) {
         paint.setBlendMode(SkBlendMode::kSrc);  // or the outline's colour would show through them
     }
