@@ -33,15 +33,39 @@ std::string shorten(const FontDrawer& drawer, const std::string& line, float max
     return line.substr(0, length) + dots;
 }
 
-// The text in a picture of that size, in the middle from top to bottom.
+// That part of the text's picture in the middle of one of that size, or at its side.
 std::shared_ptr<KGLTexture> drawInBox(Graphic* graphic, const FontDrawer& drawer,
-                                      const TextLayout& layout, int width, int height,
-                                      int alignment) {
+                                      const TextLayout& layout, const SkRect& part, int width,
+                                      int height, int alignment) {
     if (width > kMaxBox || height > kMaxBox) return nullptr;
-    const float right = std::max(width - layout.width, 0.f);
+    const float right = std::max(width - part.width(), 0.f);
     const int x = alignment == kAlignCenter ? right / 2 : alignment == kAlignRight ? right : 0;
-    const int y = std::max(height - layout.height, 0.f) / 2;
-    return uploadPicture(graphic, drawer.draw(layout, SkIRect::MakeXYWH(-x, -y, width, height)));
+    const int y = std::max(height - part.height(), 0.f) / 2;
+    return uploadPicture(
+        graphic, drawer.draw(layout, SkIRect::MakeXYWH(std::floor(part.left()) - x,
+                                                       std::floor(part.top()) - y, width, height)));
+}
+
+// The text's own room. Where outlines, shadows or leaning letters reach beyond one of its sides, it
+// moves there, and grows only if there is nothing to spare on the other one.
+SkRect findRoom(const FontDrawer& drawer, const TextLayout& layout) {
+    const SkRect drawn = SkRect::Make(drawer.getDrawnPart(layout));
+    const auto cover = [](float length, float from, float to) {
+        const float size = std::max(length, to - from);
+        return std::pair(from < 0 ? from : to > length ? to - size : 0, size);
+    };
+    const auto [left, width] = cover(layout.width, drawn.left(), drawn.right());
+    const auto [top, height] = cover(layout.height, drawn.top(), drawn.bottom());
+    return SkRect::MakeXYWH(left, top, width, height);
+}
+
+Eigen::Vector2f getBoxSize(const SkRect& room, float aspect) {
+    Eigen::Vector2f size(std::max(room.width(), 1.f), std::max(room.height(), 1.f));
+    if (aspect >= 0.02f && aspect <= 100) {
+        size.x() = std::max(size.x(), aspect * size.y());
+        size.y() = size.x() / aspect;
+    }
+    return size;
 }
 
 std::string fitIntoBox(const FontDrawer& drawer, const std::string& text, float maxWidth,
@@ -150,21 +174,32 @@ std::shared_ptr<KGLTexture> TextPainter::drawText(Graphic* graphic, float boxAsp
     if (layout.width > width || layout.lines.size() > maxLines) {
         layout = drawer_.getTextLayout(fitIntoBox(drawer_, text_, width, maxLines));
     }
-    return drawInBox(graphic, drawer_, layout, width, height, kAlignCenter);
+    return drawInBox(graphic, drawer_, layout, SkRect::MakeWH(layout.width, layout.height), width,
+                     height, kAlignCenter);
 }
 
 bool TextPainter::updateEngine1TextTexture(Graphic* graphic, std::shared_ptr<KGLTexture>& texture) {
     std::lock_guard lock(mutex_);
     updateLayoutLocked();
     if (!takeImageDirtyLocked(!texture)) return false;
-    float width = std::max(layout_.width, 1.f), height = std::max(layout_.height, 1.f);
-    const float aspect = attribute_.fixAspect;
-    if (aspect >= 0.02f && aspect <= 100) {
-        width = std::max(width, aspect * height);
-        height = width / aspect;
+    FontDrawer drawer = drawer_;
+    TextLayout layout = layout_;
+    SkRect room = findRoom(drawer, layout);
+    Eigen::Vector2f size = getBoxSize(room, attribute_.fixAspect);
+    if (const float side = size.maxCoeff(); side > kMaxBox) {
+        TextPainterAttribute smaller = attribute_;
+        smaller.realFontSize = attribute_.getDrawnFontSize() * (kMaxBox - 8) / side;
+        drawer.setAttribute(smaller);
+        layout = drawer.getTextLayout(text_);
+        room = findRoom(drawer, layout);
+        size = getBoxSize(room, attribute_.fixAspect);
     }
-    const auto side = [](float pixels) { return (int(std::ceil(pixels)) + 3) & ~3; };
-    texture = drawInBox(graphic, drawer_, layout_, side(width), side(height), attribute_.alignment);
+    // Of one that is too long even in the smallest letters, the start is drawn.
+    const auto side = [](float pixels) {
+        return std::min((int(std::ceil(pixels)) + 3) & ~3, kMaxBox);
+    };
+    texture = drawInBox(graphic, drawer, layout, room, side(size.x()), side(size.y()),
+                        attribute_.alignment);
     return true;
 }
 

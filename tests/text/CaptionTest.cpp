@@ -1,3 +1,4 @@
+#include "kestrom/graphics/StandardPainter.h"
 #include "kestrom/text/DynSubtitleSticker.h"
 #include "tests/support/Fixtures.h"
 #include "tests/text/StickerFrames.h"
@@ -270,13 +271,68 @@ TEST_F(CaptionTest, DrawsWithWhateverFontThereIs) {
         sticker->setStringVal("fontpath", missing);
         EXPECT_NEAR(Box(draw(*sticker, {320, 180})).width(), width, width / 2) << missing;
     }
+    sticker->setStringVal("fontname", "DejaVu Sans Mono");
+    const platform::Image named = draw(*sticker, {320, 180});
     sticker->setStringVal("fontpath", "");
+    EXPECT_EQ(draw(*sticker, {320, 180}).rgba, named.rgba) << "a name that is known counts";
     sticker->setStringVal("fontname", "No Such Font");
     EXPECT_FALSE(Box(draw(*sticker, {320, 180})).empty());
     for (const char* blank : {"", " ", "\n\n", "\t"}) {
         sticker->setStringVal("text", blank);
         EXPECT_TRUE(Box(draw(*sticker, {320, 180})).empty());
     }
+}
+
+TEST_F(CaptionTest, HasNoHolesInThickOutlines) {
+    auto sticker = caption(".", 0.9);
+    sticker->setFloatVal("strokewidth", 30);
+    sticker->setVec4Val("strokecolor", {1, 1, 1, 1});
+    const platform::Image image = draw(*sticker, {640, 360});
+    const Box dot(image);
+    EXPECT_GT(dot.width(), 80);
+    for (int x = dot.left + 2; x < dot.right - 2; ++x) {
+        const int y = (dot.top + dot.bottom) / 2;
+        ASSERT_GT(image.rgba[(y * image.width + x) * 4], 250) << x - dot.left;
+    }
+}
+
+TEST_F(CaptionTest, GivesTemplatesAllOfTheText) {
+    TextPainter painter;
+    painter.setText("Jolly day, fj");
+    painter.setAttribute(&TextPainterAttribute::fontName, std::string("DejaVu Serif"));
+    painter.setAttribute(&TextPainterAttribute::fontSize, 90.f);
+    painter.setAttribute(&TextPainterAttribute::italic, true);
+    painter.setAttribute(&TextPainterAttribute::strokeWidth, 20.f);
+    painter.setAttribute(&TextPainterAttribute::strokeColor, Eigen::Vector4f(1, 1, 1, 1));
+    painter.setAttribute(&TextPainterAttribute::shadowOffset, Eigen::Vector2f(15, 15));
+    painter.setAttribute(&TextPainterAttribute::shadowBlurRadius, 10.f);
+    painter.setAttribute(&TextPainterAttribute::shadowColor, Eigen::Vector4f(1, 1, 1, 1));
+    std::shared_ptr<KGLTexture> texture;
+    const auto drawIn = [&](KGL::Extent2D size) {
+        painter.updateEngine1TextTexture(&graphic, texture);
+        auto target = gpu()->createRenderTarget(size);
+        StandardPainter* copy = graphic.getStandardPainter();
+        copy->resetUniforms();
+        copy->texPremultied = true;
+        copy->draw(graphic.getStandardVertexBuffer({}), texture.get(), target.get(), nullptr,
+                   copy->getGsoIndex(PipelineBlendState::copy));
+        return read(target.get());
+    };
+    const platform::Image image = drawIn({1024, 256});
+    const Box text(image);
+    EXPECT_GT(text.left, 0);
+    EXPECT_GT(text.top, 0);
+    EXPECT_LT(text.right, image.width);
+    EXPECT_LT(text.bottom, image.height);
+
+    // A long one becomes smaller rather than larger than any texture.
+    std::string tale;
+    for (int i = 0; i < 30; ++i) tale += "Jolly day, fj ";
+    painter.setText(tale);
+    const Box whole(drawIn({4096, 64}));
+    EXPECT_LE(texture->size.width, 8192u);
+    EXPECT_GT(whole.width(), 4000);
+    EXPECT_LT(whole.right, 4096);
 }
 
 TEST_F(CaptionTest, GivesTemplatesTheTextOrItsLetters) {
