@@ -40,8 +40,8 @@ inline std::string writeSlotText(const std::string& path, const std::string& tex
                                  const std::string& more = "") {
     std::ofstream(path) << R"({"composite_width": 400, "composite_height": 200, "frame_width": 200,
         "frame_height": 100, "attrs": [{"text": ")"
-                        << text << R"(", "font_size": 120, "apply_fill": true, "bold": true,
-        "fill_color": [255, 255, 255], "stroke_color": [255, 0, 0], "stroke_width": 4}])"
+                        << text << R"(", "font_size": 120, "apply_fill": true, "bold": 1,
+        "fill_color": [255, 255, 255], "stroke_color": [255, 0, 0], "stroke_width": 4.5}])"
                         << more << "}";
     return path;
 }

@@ -23,7 +23,7 @@ protected:
         writeSlotText(dir + "/text.json", "HHH");
         writeFile(dir + "/song.m4a", "sound");
         writeFile(dir + "/params.json", R"({"effects": [
-            {"uniforms": [{"name": "dark", "userParams": true, "index": 0, "nameTW": "暗"},
+            {"uniforms": [{"name": "dark", "userParams": true, "nameTW": "暗"},
                           {"name": "other", "index": 1}]},
             {"uniforms": [{"name": "playbackSpeed", "userParams": true, "index": 0}]}]})");
         return writeFile(dir + "/config.json", R"({

@@ -7,6 +7,7 @@
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/core/JsonFile.h"
 #include "kestrom/core/PathUtils.h"
+#include "kestrom/text/animated/TextData.h"
 
 namespace Engine3 {
 namespace {
@@ -52,38 +53,28 @@ int64_t getTime(const Json::Value& json, const char* key) {
     return std::clamp(getJsonIntValue(json, key, 0), -kMost, kMost) * 1000;
 }
 
-Eigen::Vector4f getColor(const Json::Value& json, const char* key) {
-    const Json::Value& values = findArray(json, key);
-    Eigen::Vector4f color(0, 0, 0, 1);
-    for (Json::ArrayIndex i = 0; i < std::min(values.size(), 3u); ++i) {
-        if (values[i].isNumeric()) color[i] = values[i].asFloat() / 255;
-    }
-    return color;
-}
-
-TextPainterAttribute getDefaultTextConfig(const Json::Value& json) {
+// What a text looks like until the user changes it.
+TextPainterAttribute getDefaultTextConfig(const std::string& path) {
     TextPainterAttribute text;
-    if (const Json::Value& attrs = findArray(json, "attrs"); !attrs.empty()) {
-        const Json::Value& attr = attrs[0];
-        text.bold = getJsonBoolValue(attr, "bold", false);
-        text.italic = getJsonBoolValue(attr, "lean", false);
-        text.textColor = getColor(attr, "fill_color");
-        text.fontName = getJsonStringValue(attr, "font");
-        text.fontSize = float(getSmallInt(attr, "font_size", 0));
-        text.strokeColor = getColor(attr, "stroke_color");
-        text.strokeWidth = float(getSmallInt(attr, "stroke_width", 0));
-        text.text = getJsonStringValue(attr, "text");
+    const TextData data = loadTextTemplate(path).value_or(TextData());
+    if (data.attr) {
+        text.bold = data.attr->bold;
+        text.italic = data.attr->lean;
+        text.textColor = data.attr->fillColor;
+        text.fontName = data.attr->fontName;
+        text.fontSize = float(data.attr->fontSize);
+        text.strokeColor = data.attr->strokeColor;
+        text.strokeWidth = float(data.attr->strokeWidth);
+        text.text = data.attr->text;
         text.alignment = kAlignCenter;
     }
-    const auto edge = [&](const char* canvas, const char* frame, const char* offset, int side) {
-        const int size = getSmallInt(json, canvas, 0), part = getSmallInt(json, frame, 0);
-        if (size <= 0) return 0.f;
-        return float(getSmallInt(json, offset, 0) + (size + side * part) / 2) / float(size);
+    const auto edge = [](int canvas, int part, int offset, int side) {
+        return canvas > 0 ? float(offset + (canvas + side * part) / 2) / float(canvas) : 0.f;
     };
-    text.frame = {edge("composite_width", "frame_width", "offset_horizon", -1),
-                  edge("composite_height", "frame_height", "offset_vertical", -1),
-                  edge("composite_width", "frame_width", "offset_horizon", 1),
-                  edge("composite_height", "frame_height", "offset_vertical", 1)};
+    text.frame = {edge(data.compositeWidth, data.frameWidth, data.offsetHorizon, -1),
+                  edge(data.compositeHeight, data.frameHeight, data.offsetVertical, -1),
+                  edge(data.compositeWidth, data.frameWidth, data.offsetHorizon, 1),
+                  edge(data.compositeHeight, data.frameHeight, data.offsetVertical, 1)};
     return text;
 }
 
@@ -151,7 +142,7 @@ private:
         slot.config.loop = getJsonBoolValue(json, "loop", false);
         std::error_code ignored;
         if (type == "text" && std::filesystem::exists(slot.material, ignored))
-            data_.texts.try_emplace(number, getDefaultTextConfig(loadJsonFile(slot.material)));
+            data_.texts.try_emplace(number, getDefaultTextConfig(slot.material));
     }
 
     // Each effect numbers its own from 0.
@@ -162,7 +153,7 @@ private:
             for (const Json::Value& uniform : findArray(effect, "uniforms")) {
                 if (!getJsonBoolValue(uniform, "userParams", false)) continue;
                 ++data_.paramsCount;
-                const int index = first + getSmallInt(uniform, "index", -100);
+                const int index = first + getSmallInt(uniform, "index", 0);
                 const std::string name = getJsonStringValue(uniform, "name", "parammeter");
                 if (name == "playbackSpeed") data_.speedParam = index;
                 auto& titles = data_.paramTitles[index];

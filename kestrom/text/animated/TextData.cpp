@@ -144,6 +144,7 @@ private:
     TextAttr readAttr(const Json::Value& json) const {
         TextAttr attr;
         read(json, "text", attr.text);
+        read(json, "font", attr.fontName);
         read(json, "font_size", attr.fontSize);
         read(json, "bold", attr.bold);
         read(json, "lean", attr.lean);

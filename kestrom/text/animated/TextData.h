@@ -37,6 +37,7 @@ struct KeyedTime {
 struct TextAttr {
     std::string text;
     std::string fontPath;  // empty: the machine's font
+    std::string fontName;  // for hosts; nothing is drawn in it
     int fontSize = 0;
     bool bold = false;
     bool lean = false;
