@@ -1,5 +1,6 @@
 #include "kestrom/core/LanguageCode.h"
 
+#include <algorithm>
 #include <cctype>
 
 std::string getCountryCodeByLanguageCode(const std::string& code) {
@@ -8,7 +9,10 @@ std::string getCountryCodeByLanguageCode(const std::string& code) {
     for (char& c : language) c = static_cast<char>(std::toupper(static_cast<unsigned char>(c)));
 
     if (language == "ZH") {
-        const bool simplified = code == "zh_CN" || code == "zh_SG" || code == "zh-Hans";
+        constexpr const char* kSimplified[] = {"zh_CN", "zh_SG", "zh_Hans",
+                                               "zh-CN", "zh-SG", "zh-Hans"};
+        const bool simplified = std::ranges::any_of(
+            kSimplified, [&](const char* start) { return code.starts_with(start); });
         return simplified ? "nameCN" : "nameTW";
     }
     if (language == "HE") return "nameIW";

@@ -21,6 +21,12 @@ std::string firstLanguage() {
     return languages.empty() ? "" : languages.front();
 }
 
+// Some systems name the script, others only a region.
+bool isSimplifiedChinese(const std::string& language) {
+    return language.starts_with("zh-Hans") || language == "zh-CN" || language == "zh-SG" ||
+           language == "zh";
+}
+
 // Pictures are named after the time they are made at, in milliseconds.
 std::string newPicturePath(const std::string& folder) {
     using namespace std::chrono;
@@ -34,13 +40,13 @@ std::string newPicturePath(const std::string& folder) {
 }  // namespace
 
 bool JqPlayerManager::currentLanguageIszhCN() {
-    return firstLanguage().starts_with("zh-Hans");
+    return isSimplifiedChinese(firstLanguage());
 }
 
 // Packages write simplified Chinese with an underscore. A region doesn't count: "en-US" is "en".
 std::string JqPlayerManager::getLanguageCode() {
     const std::string language = firstLanguage();
-    if (language.starts_with("zh-Hans")) return "zh_Hans";
+    if (isSimplifiedChinese(language)) return "zh_Hans";
     if (language.starts_with("zh-Hant")) return "zh-Hant";
     const size_t region = language.rfind('-');
     return region == 0 ? language : language.substr(0, region);

@@ -99,7 +99,8 @@ TEST(LanguageCode, NamesTheTitleKey) {
     const std::map<std::string, std::string> keys = {
         {"", "nameEN"},        {"e", "nameEN"},       {"en_US", "nameEN"}, {"fr", "nameFR"},
         {"zh-Hans", "nameCN"}, {"zh-Hant", "nameTW"}, {"ZH_CN", "nameTW"}, {"he", "nameIW"},
-        {"in", "nameID"},      {"nb", "nameNO"},      {"pt-BR", "namePT"}};
+        {"zh_Hans", "nameCN"}, {"zh-CN", "nameCN"},   {"zh-TW", "nameTW"}, {"in", "nameID"},
+        {"nb", "nameNO"},      {"pt-BR", "namePT"}};
     for (const auto& [code, key] : keys) EXPECT_EQ(getCountryCodeByLanguageCode(code), key);
 }
 

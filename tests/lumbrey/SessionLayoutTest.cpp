@@ -74,11 +74,9 @@ TEST(SessionLayout, FindsWhatIsSeenAtATime) {
 TEST(SessionLayout, NamesLanguagesAndShapesAsPackagesDo) {
     auto& languages = platform::Device::current().languages;
     const auto before = languages;
-    const std::pair<const char*, const char*> kCodes[] = {{"en-US", "en"},
-                                                          {"de", "de"},
-                                                          {"zh-Hans-CN", "zh_Hans"},
-                                                          {"zh-Hant-TW", "zh-Hant"},
-                                                          {"", ""}};
+    const std::pair<const char*, const char*> kCodes[] = {
+        {"en-US", "en"},           {"de", "de"}, {"zh-Hans-CN", "zh_Hans"}, {"zh-CN", "zh_Hans"},
+        {"zh-Hant-TW", "zh-Hant"}, {"", ""}};
     for (const auto& [language, code] : kCodes) {
         languages = {language};
         EXPECT_EQ(JqPlayerManager::getLanguageCode(), code);
