@@ -110,6 +110,17 @@ TEST_F(SceneTemplateTest, PlaysInTheTemplatesTime) {
     }
 }
 
+TEST_F(SceneTemplateTest, PlaysAnEarlierPartInstead) {
+    Engine2::VideoEngine2Effect effect(host, "engine2", kEngineEffect);
+    effect.setVideoFxFile(clockScene(), false);
+    effect.setIntVal("jsondur", 4'000'000);
+    for (const int start : {3, 0}) {
+        effect.setIntVal("jsonstime", start * 1'000'000);
+        effect.setIntVal("jsonetime", (start + 1) * 1'000'000);
+        EXPECT_EQ(timeAt(effect, 1'000'000), start * 10 + 5);
+    }
+}
+
 TEST_F(SceneTemplateTest, StandsAtTheMomentThatItsPowerChooses) {
     Engine2::VideoEngine2Filter filter(host);
     filter.setVideoFxFile(clockScene(), false);

@@ -26,9 +26,9 @@ bool Engine2Common::onCheckEngineProp(const std::string& name, const PropValue& 
     } else if (name == "jsonvheader") {
         videoHeader_ = value.getIntValue(-1) != 0;
     } else if (name == "jsonstime") {
-        window_.setRange(time(), window_.getEndUs());
+        windowStart_ = time();
     } else if (name == "jsonetime") {
-        window_.setRange(window_.getStartUs(), time());
+        windowEnd_ = time();
     } else {
         return Engine23Common::onCheckEngineProp(name, value);
     }
@@ -56,14 +56,14 @@ uint32_t Engine2Common::getMaterialHandle() const {
 
 int64_t Engine2Common::getDesignSpan() const {
     constexpr int64_t kShortest = 50'000;
-    return std::max(std::min(window_.getEndUs(), jsonDuration_) - window_.getStartUs(), kShortest);
+    return std::max(std::min(windowEnd_, jsonDuration_) - windowStart_, kShortest);
 }
 
 int64_t Engine2Common::getDesignTime(int64_t t, int64_t duration) const {
     const int64_t span = getDesignSpan();
     changeTimeToApplyPlayMode(t, duration, span);
     const int64_t time = av_rescale_rnd(t, span, duration, AV_ROUND_DOWN);
-    return window_.getStartUs() + std::clamp<int64_t>(time, 0, span - 1);
+    return windowStart_ + std::clamp<int64_t>(time, 0, span - 1);
 }
 
 bool Engine2Common::drawScene(VideoCommRenderEnv&, const VideoCustomRenderInfo& info,

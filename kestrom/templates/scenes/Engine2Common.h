@@ -39,7 +39,9 @@ protected:
     // The part of the template that plays.
     int64_t getDesignSpan() const;
 
-    AVTimeRange window_;             // in the template's time
+    // In the template's time; as they were set, one by one, so the end may be the earlier one.
+    int64_t windowStart_ = 0;
+    int64_t windowEnd_ = kUnboundedEnd;
     int64_t characterDuration_ = 0;  // of a text, for each character
     int64_t sceneDuration_ = 0;      // that this part of the scene takes
 

@@ -39,7 +39,7 @@ int64_t Engine2SubtitleSticker::getDesignTime(int64_t t, int64_t duration) const
         return TextSticker::getDesignTime(t, duration);
     changeTimeToApplyPlayMode(t, duration, getDesignSpan());
     const int64_t textDuration = letters * std::min(characterDuration_, kFarthestUs);
-    return window_.getStartUs() +
+    return windowStart_ +
            std::max<int64_t>(av_rescale_rnd(t, sceneDuration_, textDuration, AV_ROUND_DOWN), 0);
 }
 

@@ -23,7 +23,7 @@ bool VideoEngine2Filter::onCheckProp(const std::string& name, const PropValue& v
 
 int64_t VideoEngine2Filter::getDesignTime(int64_t t, int64_t duration) const {
     if (type_) return VideoEngine2Effect::getDesignTime(t, duration);
-    return window_.getStartUs() + int64_t(double(power_.linear(t)) * double(getDesignSpan()));
+    return windowStart_ + int64_t(double(power_.linear(t)) * double(getDesignSpan()));
 }
 
 }  // namespace Engine2
