@@ -21,14 +21,17 @@ inline bool run(const std::string& command) {
     return std::system(command.c_str()) == 0;
 }
 
-// 20 s of 1080p30 or 720p30, moving, grainy, and in a film's colours: pure ones would lose their
-// grain on the way through RGB. Made once; empty when that fails.
-inline std::string film(int height = 1080) {
-    const std::string path = kFolder + "/kestrom_bench_" + std::to_string(height) + ".mp4";
+// 1080p30 or 720p30, moving, grainy, and in a film's colours: pure ones would lose their grain on
+// the way through RGB. Made once; empty when that fails.
+inline std::string film(int height = 1080, int seconds = 20) {
+    const std::string length = std::to_string(seconds);
+    const std::string path =
+        kFolder + "/kestrom_bench_" + std::to_string(height) + "_" + length + ".mp4";
     const std::string size = height == 720 ? "1280:720" : "1920:1080";
     const bool made = std::filesystem::exists(path) ||
-                      run(kTool +
-                          "-f lavfi -i testsrc2=s=2112x1188:r=30:d=20 -f lavfi -i sine=440:d=20 "
+                      run(kTool + "-f lavfi -i testsrc2=s=2112x1188:r=30:d=" + length +
+                          " -f lavfi -i sine=440:d=" + length +
+                          " "
                           "-vf \"format=yuv420p,lutyuv=y=60+val/2:u=64+val/2:v=64+val/2,"
                           "noise=alls=8:allf=t,crop=" +
                           size +

@@ -132,6 +132,11 @@ bool CpuPictureConverter::canConvert(const Oriel::UxAVFrameImage& image) {
            constantsOf(image.colorSpace, isFullRange(image)) && !image.isHighDynamicRange();
 }
 
+bool CpuPictureConverter::isBt601Video(const Oriel::UxAVFrameImage& image) {
+    return canConvert(image) &&
+           constantsOf(image.colorSpace, isFullRange(image)) == &libyuv::kYvuI601Constants;
+}
+
 bool CpuPictureConverter::convert(const Oriel::UxAVFrameImage& image, VideoOrientation orientation,
                                   KGLTexture& texture) {
     if (!canConvert(image)) return false;

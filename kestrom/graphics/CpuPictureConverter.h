@@ -18,6 +18,8 @@ constexpr int kRowsInCache = 32;
 class CpuPictureConverter {
 public:
     static bool canConvert(const Oriel::UxAVFrameImage& image);
+    // BT.601 in limited range, as exports are.
+    static bool isBt601Video(const Oriel::UxAVFrameImage& image);
     // Fills the texture with the upright picture, scaled where needed. False for what only a
     // MediaTexture can show: the texture is as it was.
     bool convert(const Oriel::UxAVFrameImage& image, VideoOrientation orientation,

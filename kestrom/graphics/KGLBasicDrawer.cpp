@@ -51,6 +51,7 @@ void KGLBasicDrawer::draw(const KGLDrawData& data, KGLRenderTarget* target,
     std::vector<KGLTexture*> textures = data.textures;
     if (KGLTexture* under = getUnderlay(target)) textures.push_back(under);
     const int textureCount = int(textures.size());
+    for (KGLTexture* texture : textures) texture->needPixels();
     const auto sharp = [&](const KGLTexture& texture) {
         return !smooth && texture.filter == KGL::SamplerFilter::Linear &&
                texture.size.width == place.width && texture.size.height == place.height;

@@ -268,7 +268,15 @@ void KGLGraphic::clearRenderTargetDepth(KGLRenderTarget* target, float depth) {
     });
 }
 
-void KGLGraphic::copyTexture(const KGLTexture& source, KGLRenderTarget* target, int x, int y) {
+void KGLGraphic::copyTexture(KGLTexture& source, KGLRenderTarget* target, int x, int y) {
+    KGLTexture* copy = target ? target->colorTexture.get() : nullptr;
+    const bool whole =
+        copy && x == 0 && y == 0 && copy->size == source.size && copy->format == source.format;
+    if (whole && source.getUpload()) {
+        copy->showPicture(source.getPicture(), source.getUpload());
+        return;
+    }
+    source.needPixels();
     const auto width = GLint(source.size.width), height = GLint(source.size.height);
     drawInto(target, [&](KGL::CommandBuffer&) {
         readFrom(source, [&] {
@@ -276,9 +284,11 @@ void KGLGraphic::copyTexture(const KGLTexture& source, KGLRenderTarget* target, 
                                         GL_COLOR_BUFFER_BIT, GL_NEAREST));
         });
     });
+    if (whole) copy->showPicture(source.getPicture(), nullptr);
 }
 
-void KGLGraphic::readPixels(const KGLTexture& picture, int firstRow, int rows, uint8_t* rgba) {
+void KGLGraphic::readPixels(KGLTexture& picture, int firstRow, int rows, uint8_t* rgba) {
+    picture.needPixels();
     readFrom(picture, [&] {
         KGL_CHECK(
             glReadPixels(0, firstRow, picture.size.width, rows, GL_RGBA, GL_UNSIGNED_BYTE, rgba));

@@ -74,6 +74,7 @@ public:
     // is the surface, also for clearing and copying.
     template <class Record>
     void drawInto(KGLRenderTarget* target, Record&& record) {
+        if (target) target->colorTexture->prepareForDrawing();
         commandBuffer_->Begin();
         commandBuffer_->BeginRenderPass(renderTargetOf(target));
         record(*commandBuffer_);
@@ -89,10 +90,10 @@ public:
     void clearRenderTargetDepth(KGLRenderTarget* target, float depth);
     // Puts a picture unscaled into the target, x and y from the bottom left corner: many times
     // faster than drawing it.
-    void copyTexture(const KGLTexture& source, KGLRenderTarget* target, int x = 0, int y = 0);
+    void copyTexture(KGLTexture& source, KGLRenderTarget* target, int x = 0, int y = 0);
     // Some rows of a picture as packed RGBA, the lowest first. Waits only for what is drawn into
     // it.
-    void readPixels(const KGLTexture& picture, int firstRow, int rows, uint8_t* rgba);
+    void readPixels(KGLTexture& picture, int firstRow, int rows, uint8_t* rgba);
 
     // Reports ("captureFrame", id) while the target is bound, so that the listener can read it.
     void captureFrame(KGLRenderTarget* target, EventReporter* reporter, int id);

@@ -9,7 +9,11 @@ namespace duzevuzuve {
 // KGLGraphic::createRenderTarget.
 class KGLRenderTarget {
 public:
-    uint32_t getUniqueID() const { return uniqueIDOf(renderTarget); }
+    // For code that finds the target by its number and draws into it now.
+    uint32_t getUniqueID() {
+        colorTexture->prepareForDrawing();
+        return uniqueIDOf(renderTarget);
+    }
 
     std::shared_ptr<KGLTexture> colorTexture;
     KGLOwned<KGL::Texture> depthTexture;

@@ -1,5 +1,7 @@
 #include "kestrom/graphics/KGLTexture.h"
 
+#include <utility>
+
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/kgl/gles/GLTexture.h"
 
@@ -23,7 +25,27 @@ bool KGLTexture::updateSubTexture(int x, int y, int width, int height, const uin
     return true;
 }
 
-uint32_t KGLTexture::getOpenGLTextureId() const {
+void KGLTexture::showPicture(std::shared_ptr<Oriel::UxAVFrameImage> picture, Upload upload) {
+    picture_ = std::move(picture);
+    upload_ = std::move(upload);
+}
+
+void KGLTexture::needPixels() {
+    if (upload_) std::exchange(upload_, nullptr)(*this);
+}
+
+void KGLTexture::prepareForDrawing() {
+    needPixels();
+    picture_ = nullptr;
+}
+
+uint32_t KGLTexture::getUniqueID() {
+    needPixels();
+    return uniqueIDOf(texture);
+}
+
+uint32_t KGLTexture::getOpenGLTextureId() {
+    needPixels();
     return static_cast<const KGL::GLTexture&>(*texture).GetID();
 }
 

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <functional>
+#include <memory>
+
+#include "kestrom/core/UxImage.h"
 #include "kestrom/graphics/KGLOwned.h"
 #include "kestrom/kgl/Texture.h"
 
@@ -14,9 +18,22 @@ public:
     bool updateSubTexture(int x, int y, int width, int height, const uint8_t* data, int bytes,
                           int rowLength = 0);
 
-    uint32_t getUniqueID() const { return uniqueIDOf(texture); }
-    // The texture's name in OpenGL, for other code that draws in the same context.
-    uint32_t getOpenGLTextureId() const;
+    // Shows a decoded picture, upright and pixel by pixel. `upload` brings the pixels as soon as
+    // somebody needs them, and without it they are there. Where all that happens to a frame is that
+    // it is passed on, nobody does: an export then encodes the picture itself.
+    using Upload = std::function<void(KGLTexture&)>;
+    void showPicture(std::shared_ptr<Oriel::UxAVFrameImage> picture, Upload upload);
+    // Null once anything was drawn into the texture.
+    const std::shared_ptr<Oriel::UxAVFrameImage>& getPicture() const { return picture_; }
+    // Empty once the pixels are there.
+    const Upload& getUpload() const { return upload_; }
+    // Before the texture is read, and before something is drawn into it.
+    void needPixels();
+    void prepareForDrawing();
+
+    // For code that finds the texture by its number, or by its name in OpenGL, and reads it now.
+    uint32_t getUniqueID();
+    uint32_t getOpenGLTextureId();
 
     KGLOwned<KGL::Texture> texture;
     KGL::Extent2D size;
@@ -26,6 +43,10 @@ public:
     // Colours are multiplied by alpha: always so in a render target, else as who uploads them says.
     bool premultiplied = false;
     bool opaque = false;  // set by who fills the texture: all pixels hide what lies under them
+
+private:
+    std::shared_ptr<Oriel::UxAVFrameImage> picture_;
+    Upload upload_;
 };
 
 }  // namespace duzevuzuve

@@ -39,16 +39,28 @@ void MediaTextureManager::updateTexture(SourceVideoRenderTarget& source, Graphic
     if (onCpu && shown.width > 0) size = shown;
     if (store_.refreshSize(graphic, size)) drawn_.reset();
     target_ = store_.getTarget(graphic, size);
-    if (drawn_.lock() == image) return;
+    KGLTexture& texture = *target_->colorTexture;
+    if (drawn_.lock() == image) {
+        // From the second time on, a copy is cheaper than to scale it anew.
+        if (!texture.getPicture()) texture.needPixels();
+        return;
+    }
 
+    const bool pixelByPixel = !mirrored && attribute.orientation == kOrientation0 &&
+                              uint32_t(image->width) == texture.size.width &&
+                              uint32_t(image->height) == texture.size.height;
     if (onCpu) {
-        graphic->getCpuPictureConverter()->convert(*image, attribute.orientation,
-                                                   *target_->colorTexture);
-        target_->colorTexture->opaque = true;
+        const auto upload = [converter = graphic->getCpuPictureConverter(), image,
+                             orientation = attribute.orientation](KGLTexture& to) {
+            converter->convert(*image, orientation, to);
+        };
+        texture.showPicture(pixelByPixel ? image : nullptr, upload);
+        texture.opaque = true;
     } else if (picture_.update(*image, target_->size != size)) {
         picture_.renderToTarget(graphic, target_, attribute.orientation, attribute.mirrorX,
                                 attribute.mirrorY);
-        target_->colorTexture->opaque = picture_.isOpaque();
+        texture.opaque = picture_.isOpaque();
+        if (pixelByPixel) texture.showPicture(image, nullptr);
     }
     drawn_ = image;
 }

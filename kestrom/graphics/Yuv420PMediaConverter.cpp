@@ -19,6 +19,26 @@ AVFramePtr wrap(std::shared_ptr<platform::PixelBuffer> buffer) {
     return frame;
 }
 
+// The picture as a frame for the encoder, if it is one already. Without what the decoder noted
+// beside the pixels, which the encoder would take for orders.
+AVFramePtr asEncoderFrame(const Oriel::UxAVFrameImage* picture, KGL::Extent2D size) {
+    if (!picture || picture->pixelFormat != AV_PIX_FMT_YUV420P ||
+        !CpuPictureConverter::isBt601Video(*picture) || uint32_t(picture->width) != size.width ||
+        uint32_t(picture->height) != size.height)
+        return nullptr;
+    const AVFrame& decoded = *picture->getAVFrame();
+    AVFramePtr frame = newAVFrame();
+    frame->format = decoded.format;
+    frame->width = decoded.width;
+    frame->height = decoded.height;
+    for (int i = 0; i < 3; ++i) {
+        frame->data[i] = decoded.data[i];
+        frame->linesize[i] = decoded.linesize[i];
+        if (decoded.buf[i] && !(frame->buf[i] = av_buffer_ref(decoded.buf[i]))) return nullptr;
+    }
+    return frame;
+}
+
 }  // namespace
 
 Yuv420PMediaConverter::Yuv420PMediaConverter(Graphic& graphic, KGL::Extent2D outSize, bool onGpu)
@@ -49,18 +69,24 @@ std::function<AVFramePtr()> Yuv420PMediaConverter::beginPixelBufferYuvFrame(
 int Yuv420PMediaConverter::begin(KGLRenderTarget* source) {
     turn_ = 1 - turn_;
     source = inOutSize(source);
-    if (!planeReader_) begun_[turn_] = source->colorTexture;
-    const int begun = planeReader_ ? planeReader_->begin(source->colorTexture.get()) : turn_;
-    KGL_CHECK(glFlush());
-    return begun;
+    Begun& begun = begun_[turn_];
+    begun.texture = source->colorTexture;
+    begun.decoded = asEncoderFrame(begun.texture->getPicture().get(), outSize_);
+    if (!begun.decoded) {
+        if (planeReader_) begun.planes = planeReader_->begin(begun.texture.get());
+        KGL_CHECK(glFlush());
+    }
+    return turn_;
 }
 
-AVFramePtr Yuv420PMediaConverter::finishYuvFrame(int begun) {
-    if (planeReader_) return planeReader_->finish(begun, frames_);
+AVFramePtr Yuv420PMediaConverter::finishYuvFrame(int turn) {
+    Begun& begun = begun_[turn];
+    if (begun.decoded) return std::move(begun.decoded);
+    if (planeReader_) return planeReader_->finish(begun.planes, frames_);
     AVFramePtr frame = frames_.newFrame(AV_PIX_FMT_YUV420P, outSize_);
     if (!frame) return nullptr;
     const int width = int(outSize_.width);
-    readInParts(*begun_[begun], [&](int y, int rows) {
+    readInParts(*begun.texture, [&](int y, int rows) {
         uint8_t* planes[3];
         for (int i = 0; i < 3; ++i)
             planes[i] = frame->data[i] + ptrdiff_t(frame->linesize[i]) * (i ? y / 2 : y);
@@ -70,16 +96,16 @@ AVFramePtr Yuv420PMediaConverter::finishYuvFrame(int begun) {
     return frame;
 }
 
-AVFramePtr Yuv420PMediaConverter::finishPixelBufferYuvFrame(int begun) {
+AVFramePtr Yuv420PMediaConverter::finishPixelBufferYuvFrame(int turn) {
     auto buffer = newPixelBuffer(false);
     if (!buffer) return nullptr;
-    if (planeReader_) {
-        const AVFramePtr planar = finishYuvFrame(begun);
+    if (planeReader_ || begun_[turn].decoded) {
+        const AVFramePtr planar = finishYuvFrame(turn);
         if (!planar || !copyDataToPixelBuffer(*buffer, planar.get())) return nullptr;
     } else {
         const int width = int(outSize_.width);
         const size_t luma = buffer->bytesPerRow(0), chroma = buffer->bytesPerRow(1);
-        readInParts(*begun_[begun], [&](int y, int rows) {
+        readInParts(*begun_[turn].texture, [&](int y, int rows) {
             libyuv::ABGRToNV12(pixels_.data(), width * 4, buffer->data(0) + luma * y, luma,
                                buffer->data(1) + chroma * (y / 2), chroma, width, -rows);
         });
@@ -89,7 +115,7 @@ AVFramePtr Yuv420PMediaConverter::finishPixelBufferYuvFrame(int begun) {
 
 // Into pixels_, from the top, so that each part is converted in the cache. The rows come from the
 // GPU bottom first: all conversions here turn them by a negative height.
-void Yuv420PMediaConverter::readInParts(const KGLTexture& picture,
+void Yuv420PMediaConverter::readInParts(KGLTexture& picture,
                                         const std::function<void(int y, int rows)>& convert) {
     const int height = int(outSize_.height);
     pixels_.resize(size_t(outSize_.width) * kRowsInCache * 4);

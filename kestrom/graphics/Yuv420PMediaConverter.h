@@ -14,7 +14,8 @@ namespace duzevuzuve {
 class Graphic;
 
 // Brings rendered frames back from the GPU as an encoder takes them, upright and in BT.601 colours
-// of limited range.
+// of limited range. A decoded picture that is all there is to see in a frame, and is such a frame
+// already, isn't brought back, but handed on as it was decoded.
 class Yuv420PMediaConverter {
 public:
     // The width must be a multiple of 8, the height of 4, both at most 4096. onGpu: where the GPU
@@ -36,20 +37,26 @@ public:
     std::shared_ptr<platform::PixelBuffer> getRGBAPixelBuffer(KGLRenderTarget* source);
 
 private:
+    // One of these two, or without a GPU only the texture.
+    struct Begun {
+        std::shared_ptr<KGLTexture> texture;
+        AVFramePtr decoded;
+        int planes = 0;  // what the plane reader answered
+    };
+
     KGLRenderTarget* inOutSize(KGLRenderTarget* source);
     const uint8_t* readPixels(KGLRenderTarget* source);
     int begin(KGLRenderTarget* source);  // answers what the next two want
-    AVFramePtr finishYuvFrame(int begun);
-    AVFramePtr finishPixelBufferYuvFrame(int begun);
-    void readInParts(const KGLTexture& picture,
-                     const std::function<void(int y, int rows)>& convert);
+    AVFramePtr finishYuvFrame(int turn);
+    AVFramePtr finishPixelBufferYuvFrame(int turn);
+    void readInParts(KGLTexture& picture, const std::function<void(int y, int rows)>& convert);
     std::shared_ptr<platform::PixelBuffer> newPixelBuffer(bool rgba);
 
     Graphic& graphic_;
     const KGL::Extent2D outSize_;
     std::unique_ptr<YuvPlaneReader> planeReader_;             // on a GPU
     std::array<std::shared_ptr<KGLRenderTarget>, 2> scaled_;  // in turn
-    std::array<std::shared_ptr<KGLTexture>, 2> begun_;        // in turn, without a GPU
+    std::array<Begun, 2> begun_;                              // in turn
     int turn_ = 0;
     std::vector<uint8_t> pixels_;  // RGBA, bottom row first
     FramePool frames_;

@@ -50,7 +50,7 @@ void Engine2Common::onNtifyDirtyInfos(VideoCommRenderEnv& env, ParticularAttribu
 }
 
 uint32_t Engine2Common::getMaterialHandle() const {
-    const KGLTexture* texture = material_ ? material_->getTexture() : nullptr;
+    KGLTexture* texture = material_ ? material_->getTexture() : nullptr;
     return texture ? texture->getUniqueID() : 0;
 }
 

@@ -136,7 +136,7 @@ bool Engine3Common::drawScene(VideoCommRenderEnv& env, const VideoCustomRenderIn
 }
 
 uint32_t Engine3Common::getSlotTexture(Graphic* graphic, ShownSlot& shown, int64_t designTime) {
-    const KGLTexture* texture = nullptr;
+    KGLTexture* texture = nullptr;
     if (shown.slot.type == kSlotSolid) {
         if (!shown.color)
             shown.color = graphic->getKGLGraphic()->createSolidColorTexture(shown.slot.color);
