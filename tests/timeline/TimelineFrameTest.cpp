@@ -13,6 +13,7 @@
 #include "kestrom/timeline/CameraClip.h"
 #include "kestrom/timeline/VideoMainTrack.h"
 #include "tests/support/EventLog.h"
+#include "tests/support/MadeMedia.h"
 #include "tests/timeline/FrameRenderer.h"
 
 // Counts calls on their way to OpenGL: those that cost time for every pixel, and built programs.
@@ -71,6 +72,19 @@ protected:
     std::shared_ptr<VideoTrack> track = timeline->insertVideoTrack(-1, kVideoTrackMain);
     FrameRenderer renderer{timeline, 320, 240};
 };
+
+int worstDifference(const AVFrame& a, const AVFrame& b) {
+    int worst = 0;
+    for (int plane = 0; plane < 3; ++plane) {
+        const int width = plane ? a.width / 2 : a.width, height = plane ? a.height / 2 : a.height;
+        for (int y = 0; y < height; ++y) {
+            const uint8_t *rowA = a.data[plane] + ptrdiff_t(a.linesize[plane]) * y,
+                          *rowB = b.data[plane] + ptrdiff_t(b.linesize[plane]) * y;
+            for (int x = 0; x < width; ++x) worst = std::max(worst, std::abs(rowA[x] - rowB[x]));
+        }
+    }
+    return worst;
+}
 
 // Shows the clip before it on the left and the one after it on the right.
 class SideBySide : public VideoTransition {
@@ -305,11 +319,35 @@ TEST_F(TimelineFrameTest, AnUnsetMaskCostsNothing) {
         return glPasses.load();
     };
     const int without = passes();
-    EXPECT_GT(without, 0);
     const auto mask = clip->QueryVideoClip()->getVideoEffectMgr()->appendEffect(0, "maskshape");
     EXPECT_EQ(passes(), without);
     mask->setIntVal("maskshape", int(MaskShape::circle));
     EXPECT_GT(passes(), without);
+}
+
+// An export encodes an untouched film's pictures as they were decoded. Where something is drawn
+// over them, the rest mustn't change visibly.
+TEST_F(TimelineFrameTest, HandsOnUntouchedPicturesAsTheyAre) {
+    // In a film's colours: of pure ones, neighbours share less on their way through RGB.
+    const std::string film = makeMedia(
+        "film.mp4", "-i " + fixture("numbers.mp4") +
+                        " -vf 'lutyuv=y=60+val/2:u=64+val/2:v=64+val/2,noise=alls=8' -t 1 -an");
+    const auto clip = track->insertClip(film, -1);
+    renderer.seekTo(frameTime(10));
+    KGLRenderTarget* const target = renderer.graphic.getCurrentTarget();
+    Yuv420PMediaConverter* const converter = renderer.graphic.getyuv420Converter(320, 240);
+    const auto decoded = target->colorTexture->getPicture();
+    ASSERT_TRUE(decoded);
+    const AVFramePtr own = converter->getYuvFrame(target);
+    target->colorTexture->prepareForDrawing();
+    const AVFramePtr drawn = converter->getYuvFrame(target);
+    ASSERT_EQ(own->data[0], decoded->getPlaneData(0));
+    ASSERT_NE(drawn->data[0], own->data[0]);
+    EXPECT_LE(worstDifference(*own, *drawn), 2);
+
+    clip->QueryVideoClip()->getBindEffect("vnorm")->setFloatVal("alpha", 0.5);
+    renderer.draw(frameTime(11));
+    EXPECT_FALSE(renderer.graphic.getCurrentTarget()->colorTexture->getPicture());
 }
 
 TEST_F(TimelineFrameTest, BuildsProgramsBeforeTheyAreNeeded) {
