@@ -2,6 +2,8 @@
 
 #include <libyuv.h>
 
+#include <algorithm>
+
 #include "kestrom/core/Assert.h"
 #include "kestrom/core/PixelBufferFrame.h"
 #include "kestrom/graphics/CpuPictureConverter.h"
@@ -19,14 +21,49 @@ AVFramePtr wrap(std::shared_ptr<platform::PixelBuffer> buffer) {
     return frame;
 }
 
-// The picture as a frame for the encoder, if it is one already. Without what the decoder noted
-// beside the pixels, which the encoder would take for orders.
-AVFramePtr asEncoderFrame(const Oriel::UxAVFrameImage* picture, KGL::Extent2D size) {
+uint8_t toByte(int value) {
+    return uint8_t(std::clamp(value, 0, 255));
+}
+
+// What phones film, in an export's colours. Each pair of rows shares one of colour, as stored.
+[[gnu::optimize("O3")]] void bt709ToBt601(const AVFrame& from, AVFrame& to) {
+    const int half = from.width / 2;
+    std::vector<int8_t> brighter(from.width);
+    for (int row = 0; row < from.height / 2; ++row) {
+        const auto rowOf = [row](const AVFrame& frame, int plane) {
+            return frame.data[plane] + ptrdiff_t(frame.linesize[plane]) * row;
+        };
+        const uint8_t *u = rowOf(from, 1), *v = rowOf(from, 2);
+        uint8_t *toU = rowOf(to, 1), *toV = rowOf(to, 2);
+        for (int x = 0; x < half; ++x) {  // in 256ths
+            const int du = u[x] - 128, dv = v[x] - 128;
+            brighter[2 * x] = brighter[2 * x + 1] = int8_t((26 * du + 50 * dv + 128) >> 8);
+            toU[x] = toByte((253 * du - 28 * dv + 128 * 257) >> 8);
+            toV[x] = toByte((252 * dv - 19 * du + 128 * 257) >> 8);
+        }
+        for (int y = 2 * row; y < 2 * row + 2; ++y) {
+            const uint8_t* luma = from.data[0] + ptrdiff_t(from.linesize[0]) * y;
+            uint8_t* toLuma = to.data[0] + ptrdiff_t(to.linesize[0]) * y;
+            for (int x = 0; x < 2 * half; ++x) toLuma[x] = toByte(luma[x] + brighter[x]);
+        }
+    }
+}
+
+// The picture as a frame for the encoder; null where it isn't nearly one already. Without what the
+// decoder noted beside the pixels, which the encoder would take for orders.
+AVFramePtr asEncoderFrame(const Oriel::UxAVFrameImage* picture, KGL::Extent2D size,
+                          FramePool& pool) {
     if (!picture || picture->pixelFormat != AV_PIX_FMT_YUV420P ||
-        !CpuPictureConverter::isBt601Video(*picture) || uint32_t(picture->width) != size.width ||
-        uint32_t(picture->height) != size.height)
+        uint32_t(picture->width) != size.width || uint32_t(picture->height) != size.height ||
+        picture->colorRange == AVCOL_RANGE_JPEG || !CpuPictureConverter::canConvert(*picture))
         return nullptr;
     const AVFrame& decoded = *picture->getAVFrame();
+    if (picture->colorSpace == AVCOL_SPC_BT709) {
+        AVFramePtr frame = pool.newFrame(AV_PIX_FMT_YUV420P, size);
+        if (frame) bt709ToBt601(decoded, *frame);
+        return frame;
+    }
+    if (!CpuPictureConverter::isBt601Video(*picture)) return nullptr;
     AVFramePtr frame = newAVFrame();
     frame->format = decoded.format;
     frame->width = decoded.width;
@@ -71,7 +108,7 @@ int Yuv420PMediaConverter::begin(KGLRenderTarget* source) {
     source = inOutSize(source);
     Begun& begun = begun_[turn_];
     begun.texture = source->colorTexture;
-    begun.decoded = asEncoderFrame(begun.texture->getPicture().get(), outSize_);
+    begun.decoded = asEncoderFrame(begun.texture->getPicture().get(), outSize_, frames_);
     if (!begun.decoded) {
         if (planeReader_) begun.planes = planeReader_->begin(begun.texture.get());
         KGL_CHECK(glFlush());

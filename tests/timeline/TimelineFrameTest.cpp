@@ -325,26 +325,30 @@ TEST_F(TimelineFrameTest, AnUnsetMaskCostsNothing) {
     EXPECT_GT(passes(), without);
 }
 
-// An export encodes an untouched film's pictures as they were decoded. Where something is drawn
-// over them, the rest mustn't change visibly.
-TEST_F(TimelineFrameTest, HandsOnUntouchedPicturesAsTheyAre) {
-    // In a film's colours: of pure ones, neighbours share less on their way through RGB.
-    const std::string film = makeMedia(
-        "film.mp4", "-i " + fixture("numbers.mp4") +
-                        " -vf 'lutyuv=y=60+val/2:u=64+val/2:v=64+val/2,noise=alls=8' -t 1 -an");
-    const auto clip = track->insertClip(film, -1);
-    renderer.seekTo(frameTime(10));
-    KGLRenderTarget* const target = renderer.graphic.getCurrentTarget();
+// An export encodes an untouched film's pictures as they were decoded, or with another matrix.
+// Where something is drawn over them, the rest mustn't change visibly.
+TEST_F(TimelineFrameTest, HandsOnUntouchedPictures) {
     Yuv420PMediaConverter* const converter = renderer.graphic.getyuv420Converter(320, 240);
-    const auto decoded = target->colorTexture->getPicture();
-    ASSERT_TRUE(decoded);
-    const AVFramePtr own = converter->getYuvFrame(target);
-    target->colorTexture->prepareForDrawing();
-    const AVFramePtr drawn = converter->getYuvFrame(target);
-    ASSERT_EQ(own->data[0], decoded->getPlaneData(0));
-    ASSERT_NE(drawn->data[0], own->data[0]);
-    EXPECT_LE(worstDifference(*own, *drawn), 2);
-
+    for (const char* matrix : {"smpte170m", "bt709"}) {
+        // In a film's colours: of pure ones, neighbours share less on their way through RGB.
+        const std::string film =
+            makeMedia(std::string(matrix) + ".mp4",
+                      "-i " + fixture("numbers.mp4") +
+                          " -vf 'lutyuv=y=60+val/2:u=64+val/2:v=64+val/2,noise=alls=8' -t 1 -an "
+                          "-colorspace " +
+                          matrix);
+        track->insertClip(film, 0);
+        renderer.seekTo(frameTime(10));
+        KGLRenderTarget* const target = renderer.graphic.getCurrentTarget();
+        const auto decoded = target->colorTexture->getPicture();
+        ASSERT_TRUE(decoded);
+        const AVFramePtr own = converter->getYuvFrame(target);
+        EXPECT_EQ(own->data[0] == decoded->getPlaneData(0), matrix[0] == 's');
+        target->colorTexture->prepareForDrawing();
+        const AVFramePtr drawn = converter->getYuvFrame(target);
+        EXPECT_LE(worstDifference(*own, *drawn), 2) << matrix;
+    }
+    const auto clip = track->getClipByIndex(0);
     clip->QueryVideoClip()->getBindEffect("vnorm")->setFloatVal("alpha", 0.5);
     renderer.draw(frameTime(11));
     EXPECT_FALSE(renderer.graphic.getCurrentTarget()->colorTexture->getPicture());
