@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kestrom/core/FFmpeg.h"
+#include "kestrom/core/FrameTime.h"
 #include "kestrom/graphics/Camera.h"
 #include "kestrom/templates/MaterialPainter.h"
 
@@ -135,7 +136,7 @@ bool Engine1Common::renderEngineImage(VideoCommRenderEnv& env, const VideoCustom
     std::vector<Layer> layers;
     transformer_.setCanvasAspect(aspect);
     const Eigen::Matrix4f camera = getCamera(*screen);
-    const double frame = double(getThemeTime(env, t, duration)) * theme_->frameRate / 1e6;
+    const double frame = frameAt(getThemeTime(env, t, duration), theme_->frameRate);
     for (const RenderObject& object : objects) {
         const auto shown =
             object.at(frame, theme_->steps, theme_->materials[size_t(object.material)]);

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "kestrom/core/FFmpeg.h"
+#include "kestrom/core/FrameTime.h"
 
 namespace Vlm {
 namespace {
@@ -176,7 +177,7 @@ float VFXScene::getDuration() const {
 
 const VFXFrame* VFXScene::getFrameByTime(int64_t t) const {
     if (frames_.empty()) return nullptr;
-    const double index = frameRate_ * t / 1'000'000;
+    const double index = duzevuzuve::frameAt(t, frameRate_);
     return &frames_[index > 0 ? size_t(std::min(index, frames_.size() - 1.0)) : 0];
 }
 

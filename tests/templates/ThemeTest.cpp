@@ -103,8 +103,10 @@ TEST_F(ThemeTest, PaintsEveryKindOfMaterial) {
     expect(-0.5f, 0, {228, 200, 40, 255});
 
     // The theme takes as long as the effect, 2 s of its own: the second picture comes after 0.1 s.
-    draw(effect, wide->colorTexture.get(), 150000);
-    expect(-0.7f, 0.6f, kGreen);
+    for (int64_t t : {99999, 150000}) {  // an export cuts its times off
+        draw(effect, wide->colorTexture.get(), t);
+        expect(-0.7f, 0.6f, kGreen);
+    }
     draw(effect, wide->colorTexture.get(), 50000);
     expect(0, 0, {228, 200, 40, 255});  // half way
 

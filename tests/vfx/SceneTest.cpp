@@ -34,7 +34,8 @@ TEST(Scene, ShowsAFrameAtAnyTime) {
     EXPECT_FLOAT_EQ(scene.getDuration(), 0.16f);
     for (const auto& [t, frame] : {std::pair<int64_t, int>{-5, 0},
                                    {0, 0},
-                                   {39'999, 0},
+                                   {39'990, 0},
+                                   {39'999, 1},  // an export cuts its times off
                                    {40'000, 1},
                                    {10'000'000, 3},
                                    {INT64_MAX, 3}}) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kestrom/core/FFmpeg.h"
+#include "kestrom/core/FrameTime.h"
 #include "kestrom/core/SizeUtils.h"
 
 namespace duzevuzuve {
@@ -112,7 +113,7 @@ int64_t Engine23Common::getDesignTime(int64_t t, int64_t duration) const {
     const int64_t span = std::max(jsonDuration_, kShortestUs);
     changeTimeToApplyPlayMode(t, duration, span);
     const int64_t time = av_rescale_rnd(t, span, duration, AV_ROUND_DOWN);
-    return std::clamp<int64_t>(time, 0, std::max<int64_t>(jsonDuration_ - 1, 0));
+    return std::clamp<int64_t>(time, 0, std::max<int64_t>(lastTimeBefore(jsonDuration_), 0));
 }
 
 void Engine23Common::changeTimeToApplyPlayMode(int64_t& t, int64_t& duration,

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "kestrom/core/FFmpeg.h"
+#include "kestrom/core/FrameTime.h"
 
 namespace Engine2 {
 
@@ -63,7 +64,7 @@ int64_t Engine2Common::getDesignTime(int64_t t, int64_t duration) const {
     const int64_t span = getDesignSpan();
     changeTimeToApplyPlayMode(t, duration, span);
     const int64_t time = av_rescale_rnd(t, span, duration, AV_ROUND_DOWN);
-    return windowStart_ + std::clamp<int64_t>(time, 0, span - 1);
+    return windowStart_ + std::clamp<int64_t>(time, 0, lastTimeBefore(span));
 }
 
 bool Engine2Common::drawScene(VideoCommRenderEnv&, const VideoCustomRenderInfo& info,
