@@ -10,11 +10,13 @@
 using namespace duzevuzuve;
 
 TEST(VideoScaler, ShrinksOnlyWhatIsMuchLarger) {
+    constexpr auto kHlg = AVCOL_TRC_ARIB_STD_B67;
     struct Case {
         AVPixelFormat format;
         int width, height, targetWidth, targetHeight;
         AVPixelFormat outFormat;
         int outWidth;
+        AVColorTransferCharacteristic transfer = AVCOL_TRC_UNSPECIFIED;
     };
     for (const Case& c : {
              Case{AV_PIX_FMT_YUV420P, 960, 540, 640, 360, AV_PIX_FMT_YUV420P, 640},
@@ -26,6 +28,10 @@ TEST(VideoScaler, ShrinksOnlyWhatIsMuchLarger) {
              Case{AV_PIX_FMT_YUVA420P, 960, 540, 640, 360, AV_PIX_FMT_YUVA420P, 960},
              Case{AV_PIX_FMT_RGB24, 960, 540, 640, 360, AV_PIX_FMT_RGBA, 640},
              Case{AV_PIX_FMT_YUV422P, 320, 180, 640, 360, AV_PIX_FMT_RGBA, 640},
+             // HDR, unless it has an alpha
+             Case{AV_PIX_FMT_YUV422P10LE, 320, 180, 640, 360, AV_PIX_FMT_YUV420P10LE, 320, kHlg},
+             Case{AV_PIX_FMT_YUV444P12LE, 960, 540, 640, 360, AV_PIX_FMT_YUV420P, 640, kHlg},
+             Case{AV_PIX_FMT_YUVA444P10LE, 320, 180, 640, 360, AV_PIX_FMT_RGBA, 640, kHlg},
          }) {
         SCOPED_TRACE(av_get_pix_fmt_name(c.format));
         VideoScaler scaler;
@@ -34,10 +40,12 @@ TEST(VideoScaler, ShrinksOnlyWhatIsMuchLarger) {
             const AVFramePtr frame = newAVFrame();
             ASSERT_GE(avframe_get_video_buffer(frame.get(), c.width, c.height, c.format), 0);
             frame->pts = pts;
+            frame->color_trc = c.transfer;
             scaler.scale(frame.get());
             EXPECT_EQ(frame->format, c.outFormat);
             EXPECT_EQ(frame->width, c.outWidth);
             EXPECT_EQ(frame->pts, pts);
+            EXPECT_EQ(frame->color_trc, c.transfer);
         }
     }
 }

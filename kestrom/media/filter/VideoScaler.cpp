@@ -8,10 +8,18 @@ namespace duzevuzuve {
 
 namespace {
 
-enum class Way { kAsIs, kYuvWhenLarger, kRgbaWhenLarger, kRgbaAlways };
+enum class Way { kAsIs, kYuvWhenLarger, kYuvAlways, kRgbaWhenLarger, kRgbaAlways };
 
-Way wayOf(int format) {
-    switch (format) {
+// Only the painters of YUV know the colours of HDR films.
+bool mustStayYuv(const AVFrame& frame) {
+    const bool hdr =
+        frame.color_trc == AVCOL_TRC_ARIB_STD_B67 || frame.color_trc == AVCOL_TRC_SMPTE2084;
+    const AVPixFmtDescriptor* format = av_pix_fmt_desc_get(AVPixelFormat(frame.format));
+    return hdr && format && !(format->flags & (AV_PIX_FMT_FLAG_RGB | AV_PIX_FMT_FLAG_ALPHA));
+}
+
+Way wayOf(const AVFrame& frame) {
+    switch (frame.format) {
         case AV_PIX_FMT_YUV420P:
         case AV_PIX_FMT_YUVJ420P:
         case AV_PIX_FMT_NV12:
@@ -27,7 +35,7 @@ Way wayOf(int format) {
         case AV_PIX_FMT_BGRA:
             return Way::kRgbaWhenLarger;
         default:
-            return Way::kRgbaAlways;
+            return mustStayYuv(frame) ? Way::kYuvAlways : Way::kRgbaAlways;
     }
 }
 
@@ -42,6 +50,7 @@ void VideoScaler::checkResolution(int width, int height) {
 
 void VideoScaler::close() {
     yuvFilter_.reset();
+    tenBitFilter_.reset();
     rgbaFilter_.reset();
 }
 
@@ -50,22 +59,34 @@ bool VideoScaler::isFarLarger(const AVFrame* frame) const {
            frame->height > height_ + kScaleTolerance;
 }
 
-AVFrame* VideoScaler::scale(AVFrame* frame) {
-    const Way way = wayOf(frame->format);
-    if (way == Way::kAsIs || (way != Way::kRgbaAlways && !isFarLarger(frame))) return frame;
-    AVStreamFilter* filter = nullptr;
-    if (way == Way::kYuvWhenLarger) {
+AVStreamFilter* VideoScaler::findFilter(const AVFrame& frame) {
+    const Way way = wayOf(frame);
+    const bool larger = isFarLarger(&frame);
+    if (larger && (way == Way::kYuvWhenLarger || way == Way::kYuvAlways)) {
         if (!yuvFilter_) yuvFilter_ = std::make_shared<LibYuvScaleFilter>(width_, height_);
-        filter = yuvFilter_.get();
-    } else {
+        return yuvFilter_.get();
+    }
+    if (way == Way::kYuvAlways) {
+        if (!tenBitFilter_)
+            tenBitFilter_ =
+                std::make_shared<FFmpegStreamFilter>("format=pix_fmts=yuv420p10le", true);
+        return tenBitFilter_.get();
+    }
+    if (way == Way::kRgbaAlways || (larger && way == Way::kRgbaWhenLarger)) {
         // A size of 0 is the frame's own.
         if (!rgbaFilter_)
             rgbaFilter_ = std::make_shared<FFmpegStreamFilter>(
                 vformat2string("format=pix_fmts=rgba,scale=%d:%d:flags=bilinear",
                                std::max(width_, 0), std::max(height_, 0)),
                 true);
-        filter = rgbaFilter_.get();
+        return rgbaFilter_.get();
     }
+    return nullptr;
+}
+
+AVFrame* VideoScaler::scale(AVFrame* frame) {
+    AVStreamFilter* filter = findFilter(*frame);
+    if (!filter) return frame;
     filter->push(frame);
     av_frame_unref(frame);
     filter->recv(frame);

@@ -19,10 +19,13 @@ public:
 
 private:
     bool isFarLarger(const AVFrame* frame) const;
+    // Null for a frame that stays as it is.
+    AVStreamFilter* findFilter(const AVFrame& frame);
 
     int width_ = 0;
     int height_ = 0;
     std::shared_ptr<LibYuvScaleFilter> yuvFilter_;
+    std::shared_ptr<FFmpegStreamFilter> tenBitFilter_;
     std::shared_ptr<FFmpegStreamFilter> rgbaFilter_;
 };
 
