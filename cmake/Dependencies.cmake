@@ -73,7 +73,7 @@ endif()
 
 package_target(shaping harfbuzz fribidi icu-uc)
 package_target(eigen eigen3)
-package_target(images libturbojpeg libpng libwebp libwebpdemux libheif)
+package_target(images libturbojpeg libpng libwebp libwebpdemux libheif lcms2 zlib)
 package_target(json jsoncpp)
 package_target(xml pugixml)
 package_target(sdl sdl2)

@@ -13,6 +13,7 @@
 #include <fstream>
 #include <memory>
 
+#include "platform/ColorProfile.h"
 #include "platform/FileReplacement.h"
 #include "platform/ImageMetadata.h"
 
@@ -64,7 +65,15 @@ struct Releaser {
 template <class T, auto release>
 using Owned = std::unique_ptr<T, Releaser<release>>;
 
-class JpegReader {
+// What the readers of all formats know of their picture. They give its pixels as they are stored,
+// with the colours of the file's profile.
+struct StoredPicture {
+    int width = 0;
+    int height = 0;
+    bool straight = false;  // the colours aren't multiplied by alpha yet; known after reading
+};
+
+class JpegReader : public StoredPicture {
 public:
     explicit JpegReader(Bytes file) : file_(file), decoder_(tjInitDecompress()) {
         int subsampling, colorspace;
@@ -91,15 +100,12 @@ public:
         return image;
     }
 
-    int width = 0;
-    int height = 0;
-
 private:
     const Bytes file_;
     const Owned<void, tjDestroy> decoder_;
 };
 
-class PngReader {
+class PngReader : public StoredPicture {
 public:
     explicit PngReader(Bytes file) {
         png_.version = PNG_IMAGE_VERSION;
@@ -114,27 +120,24 @@ public:
 
     std::optional<Image> read(int) {
         Image image = emptyImage(width, height);
-        const bool transparent = png_.format & PNG_FORMAT_FLAG_ALPHA;
+        straight = png_.format & PNG_FORMAT_FLAG_ALPHA;
         png_.format = PNG_FORMAT_RGBA;
         if (!png_image_finish_read(&png_, nullptr, image.rgba.data(), 0, nullptr)) return {};
-        if (transparent) premultiply(image);
         return image;
     }
-
-    int width = 0;
-    int height = 0;
 
 private:
     png_image png_{};
 };
 
-class WebpReader {
+class WebpReader : public StoredPicture {
 public:
     explicit WebpReader(Bytes file) : file_(file) {
         WebPBitstreamFeatures features{};
         if (WebPGetFeatures(file.data(), file.size(), &features) != VP8_STATUS_OK) return;
         width = features.width;
         height = features.height;
+        straight = features.has_alpha || features.has_animation;
         animated_ = features.has_animation;
     }
 
@@ -148,15 +151,12 @@ public:
         config.options.use_scaling = reduction > 1;
         config.options.scaled_width = image.width;
         config.options.scaled_height = image.height;
-        config.output.colorspace = MODE_rgbA;  // premultiplied
+        config.output.colorspace = MODE_RGBA;
         config.output.is_external_memory = 1;
         config.output.u.RGBA = {image.rgba.data(), image.width * 4, image.rgba.size()};
         if (WebPDecode(file_.data(), file_.size(), &config) != VP8_STATUS_OK) return {};
         return image;
     }
-
-    int width = 0;
-    int height = 0;
 
 private:
     // Encoders join equal frames, so an animation may well have one only.
@@ -164,7 +164,7 @@ private:
         const WebPData data{file_.data(), file_.size()};
         WebPAnimDecoderOptions options;
         WebPAnimDecoderOptionsInit(&options);
-        options.color_mode = MODE_rgbA;  // premultiplied
+        options.color_mode = MODE_RGBA;
         const Owned<WebPAnimDecoder, WebPAnimDecoderDelete> decoder(
             WebPAnimDecoderNew(&data, &options));
         uint8_t* pixels = nullptr;
@@ -177,7 +177,7 @@ private:
     bool animated_ = false;
 };
 
-class HeicReader {
+class HeicReader : public StoredPicture {
 public:
     explicit HeicReader(Bytes file) : context_(heif_context_alloc()) {
         heif_context_read_from_memory_without_copy(context_.get(), file.data(), file.size(),
@@ -211,14 +211,10 @@ public:
             std::copy_n(rows + ptrdiff_t(stride) * y, size_t(image.width) * 4,
                         &image.rgba[size_t(image.width) * 4 * y]);
         }
-        const bool straight = heif_image_handle_has_alpha_channel(handle_.get()) &&
-                              !heif_image_handle_is_premultiplied_alpha(handle_.get());
-        if (straight) premultiply(image);
+        straight = heif_image_handle_has_alpha_channel(handle_.get()) &&
+                   !heif_image_handle_is_premultiplied_alpha(handle_.get());
         return image;
     }
-
-    int width = 0;
-    int height = 0;
 
 private:
     Owned<heif_context, heif_context_free> context_;
@@ -226,7 +222,7 @@ private:
 };
 
 // Knows the size only: FFmpeg reads the rest of these files, but all of it for the size, too.
-class BmpReader {
+class BmpReader : public StoredPicture {
 public:
     explicit BmpReader(Bytes file) {
         int32_t size[2];
@@ -238,9 +234,6 @@ public:
     }
 
     std::optional<Image> read(int) { return {}; }
-
-    int width = 0;
-    int height = 0;
 };
 
 // Calls use(reader) with the reader of the file's format, unless that finds no picture.
@@ -302,8 +295,15 @@ std::optional<ImageInfo> readImageInfo(const std::string& path) {
 
 std::optional<Image> readImage(const std::string& path, int reduction) {
     const std::vector<uint8_t> file = readFile(path, 0, sizeOf(path));
-    return withReader<Image>(imageFormatOf(file), file,
-                             [&](auto& reader) { return reader.read(std::max(reduction, 1)); });
+    const ImageFormat format = imageFormatOf(file);
+    return withReader<Image>(format, file, [&](auto& reader) {
+        std::optional<Image> image = reader.read(std::max(reduction, 1));
+        if (!image) return image;
+        const std::vector<uint8_t> profile = readColorProfile(format, file);
+        if (!profile.empty()) convertToSrgb(image->rgba, profile);
+        if (reader.straight) premultiply(*image);
+        return image;
+    });
 }
 
 bool writeJpeg(const std::string& path, const ImageView& image, float quality) {

@@ -19,7 +19,7 @@ struct ImageInfo {
     bool mirrored = false;  // left to right, then
 };
 
-// R, G, B, A in bytes, the colours multiplied by alpha, the top row first.
+// R, G, B, A in bytes, the colours those of sRGB and multiplied by alpha, the top row first.
 struct Image {
     int width = 0;
     int height = 0;

@@ -1,7 +1,10 @@
 #include "platform/ImageMetadata.h"
 
+#include <zlib.h>
+
 #include <algorithm>
 #include <cstring>
+#include <map>
 #include <string_view>
 
 namespace platform {
@@ -57,33 +60,73 @@ ImageInfo readExif(Bytes tiff) {
     return {};
 }
 
-ImageInfo readJpegOrientation(Bytes file) {
-    constexpr uint32_t kApp1 = 0xFFE1, kStartOfScan = 0xFFDA;
+// Calls visit(marker, content) for each segment in front of the picture.
+template <class Visit>
+void forEachJpegSegment(Bytes file, Visit&& visit) {
+    constexpr uint32_t kStartOfScan = 0xFFDA;
     for (size_t at = 2; at + 4 <= file.size();) {
         const uint32_t marker = readNumber(file, at, 2);
         const uint32_t length = readNumber(file, at + 2, 2);
         if (marker == kStartOfScan || length < 2) break;
-        if (marker == kApp1 && hasText(file, at + 4, "Exif")) {
-            return readExif(part(file, at + 4, length - 2));
-        }
+        visit(marker, part(file, at + 4, length - 2));
         at += 2 + length;
     }
-    return {};
 }
 
-ImageInfo readPngOrientation(Bytes file) {
+ImageInfo readJpegOrientation(Bytes file) {
+    constexpr uint32_t kApp1 = 0xFFE1;
+    Bytes exif;
+    forEachJpegSegment(file, [&](uint32_t marker, Bytes content) {
+        if (exif.empty() && marker == kApp1 && hasText(content, 0, "Exif")) exif = content;
+    });
+    return readExif(exif);
+}
+
+// A large profile comes in several segments, which are numbered.
+std::vector<uint8_t> readJpegProfile(Bytes file) {
+    constexpr uint32_t kApp2 = 0xFFE2;
+    constexpr std::string_view kName("ICC_PROFILE\0", 12);
+    constexpr size_t kNumberAndCount = 2;
+    std::map<uint8_t, Bytes> pieces;
+    forEachJpegSegment(file, [&](uint32_t marker, Bytes content) {
+        if (marker != kApp2 || !hasText(content, 0, kName)) return;
+        if (content.size() < kName.size() + kNumberAndCount) return;
+        pieces[content[kName.size()]] = content.subspan(kName.size() + kNumberAndCount);
+    });
+    std::vector<uint8_t> profile;
+    for (const auto& [number, piece] : pieces)
+        profile.insert(profile.end(), piece.begin(), piece.end());
+    return profile;
+}
+
+Bytes findPngChunk(Bytes file, std::string_view type) {
     for (size_t at = 8; at + 12 <= file.size(); at += size_t(12) + readNumber(file, at, 4)) {
-        if (hasText(file, at + 4, "eXIf")) {
-            return readExif(part(file, at + 8, readNumber(file, at, 4)));
-        }
+        if (hasText(file, at + 4, type)) return part(file, at + 8, readNumber(file, at, 4));
     }
     return {};
 }
 
-ImageInfo readWebpOrientation(Bytes file) {
+std::vector<uint8_t> readPngProfile(Bytes file) {
+    constexpr size_t kLargest = 1 << 24;
+    const Bytes chunk = findPngChunk(file, "iCCP");
+    const size_t nameEnd = size_t(std::ranges::find(chunk, 0) - chunk.begin());
+    const Bytes packed = part(chunk, nameEnd + 2, chunk.size());
+    if (packed.empty()) return {};
+    for (size_t room = 1 << 14; room <= kLargest; room *= 4) {
+        std::vector<uint8_t> profile(room);
+        uLongf size = room;
+        const int result = uncompress(profile.data(), &size, packed.data(), packed.size());
+        if (result == Z_BUF_ERROR) continue;
+        profile.resize(result == Z_OK ? size : 0);
+        return profile;
+    }
+    return {};
+}
+
+Bytes findWebpChunk(Bytes file, std::string_view type) {
     for (size_t at = 12; at + 8 <= file.size();) {
         const size_t size = readNumber(file, at + 4, 4, true);
-        if (hasText(file, at, "EXIF")) return readExif(part(file, at + 8, size));
+        if (hasText(file, at, type)) return part(file, at + 8, size);
         at += 8 + size + (size & 1);
     }
     return {};
@@ -100,12 +143,15 @@ Bytes findBox(Bytes boxes, std::string_view type) {
     return {};
 }
 
-// Phones give all pictures of a file the same turn.
-ImageInfo readHeicOrientation(Bytes file) {
+// What the file says of its pictures. Phones say the same of all of them.
+Bytes findHeicProperties(Bytes file) {
     constexpr size_t kVersionAndFlags = 4;
     const Bytes meta = findBox(file, "meta");
-    const Bytes properties =
-        findBox(findBox(part(meta, kVersionAndFlags, meta.size()), "iprp"), "ipco");
+    return findBox(findBox(part(meta, kVersionAndFlags, meta.size()), "iprp"), "ipco");
+}
+
+ImageInfo readHeicOrientation(Bytes file) {
+    const Bytes properties = findHeicProperties(file);
     ImageInfo info;
     if (const Bytes turn = findBox(properties, "irot"); !turn.empty()) {
         info.quarterTurns = (4 - (turn[0] & 3)) & 3;  // stored anticlockwise
@@ -117,6 +163,15 @@ ImageInfo readHeicOrientation(Bytes file) {
         if (upsideDown) info.quarterTurns = (info.quarterTurns + 2) & 3;
     }
     return info;
+}
+
+// There may be another box of this type, with the numbers of a coding.
+Bytes findHeicProfile(Bytes file) {
+    const Bytes properties = findHeicProperties(file);
+    for (const char* start : {"colrprof", "colrrICC"}) {
+        if (const Bytes box = findBox(properties, start); box.size() > 4) return box.subspan(4);
+    }
+    return {};
 }
 
 }  // namespace
@@ -135,9 +190,9 @@ ImageInfo readOrientation(ImageFormat format, Bytes file) {
         case ImageFormat::jpeg:
             return readJpegOrientation(file);
         case ImageFormat::png:
-            return readPngOrientation(file);
+            return readExif(findPngChunk(file, "eXIf"));
         case ImageFormat::webp:
-            return readWebpOrientation(file);
+            return readExif(findWebpChunk(file, "EXIF"));
         case ImageFormat::heic:
             return readHeicOrientation(file);
         case ImageFormat::bmp:
@@ -155,6 +210,24 @@ ImageInfo readOrientationBehind(ImageFormat format, Bytes end) {
     const size_t at = text.rfind(png ? "eXIf" : "EXIF");
     if (at == text.npos) return {};
     return readExif(part(end, at + kName + (png ? 0 : kSize), end.size()));
+}
+
+std::vector<uint8_t> readColorProfile(ImageFormat format, Bytes file) {
+    const auto copy = [](Bytes bytes) { return std::vector<uint8_t>(bytes.begin(), bytes.end()); };
+    switch (format) {
+        case ImageFormat::jpeg:
+            return readJpegProfile(file);
+        case ImageFormat::png:
+            return readPngProfile(file);
+        case ImageFormat::webp:
+            return copy(findWebpChunk(file, "ICCP"));
+        case ImageFormat::heic:
+            return copy(findHeicProfile(file));
+        case ImageFormat::bmp:
+        case ImageFormat::unknown:
+            return {};
+    }
+    return {};
 }
 
 }  // namespace platform

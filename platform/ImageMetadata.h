@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <span>
+#include <vector>
 
 #include "platform/ImageFile.h"
 
@@ -16,5 +17,8 @@ ImageFormat imageFormatOf(Bytes file);
 ImageInfo readOrientation(ImageFormat format, Bytes file);
 // The same from the end of a file, where some programs note it behind the picture.
 ImageInfo readOrientationBehind(ImageFormat format, Bytes end);
+
+// The ICC profile of the picture's colours; empty where the file has none.
+std::vector<uint8_t> readColorProfile(ImageFormat format, Bytes file);
 
 }  // namespace platform

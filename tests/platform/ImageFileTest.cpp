@@ -1,8 +1,10 @@
 #include "platform/ImageFile.h"
 
 #include <gtest/gtest.h>
+#include <lcms2.h>
 #include <libheif/heif.h>
 #include <webp/encode.h>
+#include <zlib.h>
 
 #include <cmath>
 #include <filesystem>
@@ -160,37 +162,120 @@ TEST_F(ImageFileTest, ReadsWebp) {
     EXPECT_LT(meanDifference(*first, *still), 8);
 }
 
-TEST_F(ImageFileTest, ReadsHeicWithoutTurningIt) {
-    const Image picture = makePicture(128, 64, false);
+// False without an encoder for it.
+bool writeHeic(const std::string& path, const Image& picture, heif_orientation orientation,
+               const std::string& profile = {}) {
     heif_context* context = heif_context_alloc();
     heif_encoder* encoder = nullptr;
     if (heif_context_get_encoder_for_format(context, heif_compression_HEVC, &encoder).code) {
         heif_context_free(context);
-        GTEST_SKIP() << "no HEVC encoder";
+        return false;
     }
+    const int width = picture.width, height = picture.height;
     heif_image* image = nullptr;
-    heif_image_create(128, 64, heif_colorspace_RGB, heif_chroma_interleaved_RGB, &image);
-    heif_image_add_plane(image, heif_channel_interleaved, 128, 64, 8);
+    heif_image_create(width, height, heif_colorspace_RGB, heif_chroma_interleaved_RGB, &image);
+    heif_image_add_plane(image, heif_channel_interleaved, width, height, 8);
     int stride = 0;
     uint8_t* rows = heif_image_get_plane(image, heif_channel_interleaved, &stride);
-    for (int i = 0; i < 128 * 64; ++i) {
-        std::copy_n(&picture.rgba[i * 4], 3, rows + stride * (i / 128) + i % 128 * 3);
+    for (int i = 0; i < width * height; ++i) {
+        std::copy_n(&picture.rgba[i * 4], 3, rows + stride * (i / width) + i % width * 3);
     }
+    if (!profile.empty())
+        heif_image_set_raw_color_profile(image, "prof", profile.data(), profile.size());
     heif_encoding_options* options = heif_encoding_options_alloc();
-    options->image_orientation = heif_orientation_rotate_90_cw_then_flip_horizontally;
+    options->image_orientation = orientation;
     heif_context_encode_image(context, image, encoder, options, nullptr);
-    heif_context_write_to_file(context, path("a.heic").c_str());
+    heif_context_write_to_file(context, path.c_str());
     heif_encoding_options_free(options);
     heif_image_release(image);
     heif_encoder_release(encoder);
     heif_context_free(context);
+    return true;
+}
 
+TEST_F(ImageFileTest, ReadsHeicWithoutTurningIt) {
+    const Image picture = makePicture(128, 64, false);
+    if (!writeHeic(path("a.heic"), picture, heif_orientation_rotate_90_cw_then_flip_horizontally))
+        GTEST_SKIP() << "no HEVC encoder";
     const auto info = readImageInfo(path("a.heic"));
     ASSERT_TRUE(info);
     EXPECT_EQ(info->width, 128);
     EXPECT_EQ(info->quarterTurns, 1);
     EXPECT_TRUE(info->mirrored);
     EXPECT_LT(meanDifference(*readImage(path("a.heic")), picture), 6);
+}
+
+// Display P3, which phones use: wider than sRGB, with the same curve.
+std::string makeWideProfile() {
+    const cmsCIExyY white{0.3127, 0.3290, 1};
+    const cmsCIExyYTRIPLE primaries{{0.680, 0.320, 1}, {0.265, 0.690, 1}, {0.150, 0.060, 1}};
+    const double numbers[] = {2.4, 1 / 1.055, 0.055 / 1.055, 1 / 12.92, 0.04045};
+    cmsToneCurve* curve = cmsBuildParametricToneCurve(nullptr, 4, numbers);
+    cmsToneCurve* const curves[] = {curve, curve, curve};
+    const cmsHPROFILE profile = cmsCreateRGBProfile(&white, &primaries, curves);
+    cmsUInt32Number size = 0;
+    cmsSaveProfileToMem(profile, nullptr, &size);
+    std::string content(size, '\0');
+    cmsSaveProfileToMem(profile, content.data(), &size);
+    cmsCloseProfile(profile);
+    cmsFreeToneCurve(curve);
+    return content;
+}
+
+std::string number(size_t value, int bytes) {
+    std::string text;
+    while (bytes-- > 0) text += char(value >> 8 * bytes);
+    return text;
+}
+
+TEST_F(ImageFileTest, BringsTheColoursOfPhonesToOurs) {
+    Image skin{64, 48, {}};
+    for (int i = 0; i < 64 * 48; ++i) skin.rgba.insert(skin.rgba.end(), {200, 120, 90, 255});
+    const std::string profile = makeWideProfile();
+
+    ASSERT_TRUE(writeJpeg(path("a.jpg"), skin, 1));
+    std::string jpeg = contentOf(path("a.jpg"));
+    const size_t half = profile.size() / 2;
+    const auto segment = [](int index, const std::string& piece) {
+        return "\xFF\xE2" + number(piece.size() + 16, 2) + std::string("ICC_PROFILE\0", 12) +
+               char(index) + char(2) + piece;
+    };
+    jpeg.insert(2, segment(2, profile.substr(half)) + segment(1, profile.substr(0, half)));
+    writeFile(path("a.jpg"), jpeg);
+
+    ASSERT_TRUE(writePng(path("a.png"), skin));
+    std::string packed(compressBound(profile.size()), '\0');
+    uLongf size = packed.size();
+    compress(reinterpret_cast<Bytef*>(packed.data()), &size,
+             reinterpret_cast<const Bytef*>(profile.data()), profile.size());
+    packed = std::string("iCCPphone\0\0", 11) + packed.substr(0, size);
+    const uLong sum = crc32(0, reinterpret_cast<const Bytef*>(packed.data()), packed.size());
+    std::string png = contentOf(path("a.png"));
+    png.insert(33, number(packed.size() - 4, 4) + packed + number(sum, 4));  // behind the header
+    writeFile(path("a.png"), png);
+
+    uint8_t* data = nullptr;
+    size = WebPEncodeLosslessRGBA(skin.rgba.data(), 64, 48, 64 * 4, &data);
+    const std::string webp(reinterpret_cast<char*>(data), size);
+    WebPFree(data);
+    const std::string padded = profile + std::string(profile.size() & 1, '\0');
+    const auto little = [](size_t value) {
+        const std::string text = number(value, 4);
+        return std::string(text.rbegin(), text.rend());
+    };
+    const std::string rest = std::string("WEBPVP8X\x0A\0\0\0\x20\0\0\0\x3F\0\0\x2F\0\0", 22) +
+                             "ICCP" + little(profile.size()) + padded + webp.substr(12);
+    writeFile(path("a.webp"), "RIFF" + little(rest.size()) + rest);
+
+    std::vector<std::string> names{"a.jpg", "a.png", "a.webp"};
+    if (writeHeic(path("a.heic"), skin, heif_orientation_normal, profile))
+        names.push_back("a.heic");
+    for (const std::string& name : names) {
+        const auto image = readImage(path(name));
+        ASSERT_TRUE(image) << name;
+        constexpr int kExpected[] = {213, 115, 83};
+        for (int i = 0; i < 3; ++i) EXPECT_NEAR(image->rgba[i], kExpected[i], 3) << name << i;
+    }
 }
 
 TEST_F(ImageFileTest, BrokenFilesGiveNothing) {
