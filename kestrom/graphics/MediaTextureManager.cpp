@@ -31,8 +31,12 @@ void MediaTextureManager::updateTexture(SourceVideoRenderTarget& source, Graphic
 
     const std::shared_ptr<Oriel::UxAVFrameImage>& image = source.image()->image;
     rawPts_ = image->rawPts;
+    KGL::Extent2D stored{uint32_t(image->width), uint32_t(image->height)};
     KGL::Extent2D size = squareSize(*image, attribute.size);
-    if (isQuarterTurned(attribute.orientation)) std::swap(size.width, size.height);
+    if (isQuarterTurned(attribute.orientation)) {
+        std::swap(stored.width, stored.height);
+        std::swap(size.width, size.height);
+    }
     const bool mirrored = attribute.mirrorX || attribute.mirrorY;
     const bool onCpu = !mirrored && graphic->getKGLGraphic()->isSoftware() &&
                        CpuPictureConverter::canConvert(*image);
@@ -56,7 +60,7 @@ void MediaTextureManager::updateTexture(SourceVideoRenderTarget& source, Graphic
         };
         texture.showPicture(pixelByPixel ? image : nullptr, upload);
         texture.opaque = true;
-    } else if (picture_.update(*image, target_->size != size)) {
+    } else if (picture_.update(*image, target_->size != stored)) {
         picture_.renderToTarget(graphic, target_, attribute.orientation, attribute.mirrorX,
                                 attribute.mirrorY);
         texture.opaque = picture_.isOpaque();

@@ -8,11 +8,13 @@ namespace {
 
 class MediaTextureManagerTest : public OffScreen {
 protected:
-    // Shows a grey picture of 64 x 32.
-    void show(uint8_t grey) {
+    // Shows a picture of 64 x 32, grey as far as the width goes and white beside it.
+    void show(uint8_t grey, int width = 64) {
         AVFrame* frame = av_frame_alloc();
         avframe_get_video_buffer(frame, 64, 32, AV_PIX_FMT_RGB24);
-        std::memset(frame->data[0], grey, size_t(frame->linesize[0]) * frame->height);
+        std::memset(frame->data[0], 255, size_t(frame->linesize[0]) * frame->height);
+        for (int y = 0; y < frame->height; ++y)
+            std::memset(frame->data[0] + frame->linesize[0] * y, grey, size_t(width) * 3);
         avframe_set_raw_pts(frame, grey);
         source_.clear();
         source_.updateImage(PlayPoint(), std::make_shared<Oriel::UxAVFrameImage>(frame));
@@ -71,6 +73,15 @@ TEST_F(MediaTextureManagerTest, FollowsSizesAndGivesThemUp) {
     EXPECT_EQ(manager_.getRawPts(), INT64_MIN);
     update();
     EXPECT_EQ(shown(), 100);
+}
+
+// The edge between the halves lies within a column then.
+TEST_F(MediaTextureManagerTest, SmoothsPicturesThatItWidens) {
+    show(0, 32);
+    for (const auto turn : {kOrientation0, kOrientation90}) {
+        manager_.updateTexture(source_, &graphic, {.size = {85, 32}, .orientation = turn});
+        EXPECT_NEAR(shown(), 128, 10) << turn;
+    }
 }
 
 }  // namespace
