@@ -30,7 +30,9 @@ vec4 filterColor(vec2 tuv) {
     float radius = cornerRadius * size.y;
     vec2 q = abs(p) * proportions - size * proportions + radius;
     float depth = radius - length(max(q, 0.0)) - min(max(q.x, q.y), 0.0);
-    vec4 color = p.x <= (progress * 2.0 - 1.0) * size.x ? fillColor : bgColor;
+    // Half of a pixel at each end lies beside the bar.
+    float place = 0.5 + 0.5 * clamp(p.x / size.x, -1.0, 1.0);
+    vec4 color = place < progress || progress >= 1.0 ? fillColor : bgColor;
     return multiplied(color) * clamp(depth / pixel + 0.5, 0.0, 1.0);
 }
 )";

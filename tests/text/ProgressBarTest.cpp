@@ -52,6 +52,24 @@ TEST_F(ProgressBarTest, FillsInTimeWithTheFilm) {
     EXPECT_EQ(row(frame(*bar, 9)), " ##|####|# ");
 }
 
+// Nor at the edges, which may lie within a pixel.
+TEST_F(ProgressBarTest, ShowsOneColourBeforeAndAfterAChapter) {
+    VideoSegmentProgressSticker bar{std::weak_ptr<EffectHost>()};
+    for (int i = 0; i < 5; ++i) bar.addSegment({"", {i * kSecond, (i + 1) * kSecond}});
+    for (const auto& [t, unseen] :
+         {std::pair(0 * kSecond, "barFillColor"), std::pair(5 * kSecond, "barBgColor")}) {
+        bar.setVec4Val("barFillColor", {0, 0, 0, 1});
+        bar.setVec4Val("barBgColor", {0, 0, 0, 1});
+        bar.setVec4Val(unseen, {1, 1, 1, 1});
+        for (const KGL::Extent2D size : {KGL::Extent2D{640, 360}, {720, 1280}, {1920, 1080}}) {
+            const platform::Image image = draw(bar, size, t);
+            int lit = 0;
+            for (size_t i = 0; i < image.rgba.size(); i += 4) lit += image.rgba[i] > 0;
+            EXPECT_EQ(lit, 0) << unseen << " " << size.width;
+        }
+    }
+}
+
 TEST_F(ProgressBarTest, FollowsItsSegments) {
     const auto bar = threeChapters();
     bar->setFloatVal("barCornerRadius", 1);
