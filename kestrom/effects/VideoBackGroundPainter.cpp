@@ -12,6 +12,18 @@ namespace {
 // in an export of any size. This is half of 720p.
 constexpr KGL::Extent2D kBlurredSize{360, 640};
 
+// How many times the target would have to be doubled for the picture to keep its size there.
+int countDoublings(const KGLTexture& picture, const Eigen::Matrix4f& place, KGL::Extent2D target) {
+    constexpr float kHardlySmaller = 1.6f;
+    constexpr int kMost = 3;
+    const Eigen::Array2f size(target.width, target.height);
+    float shrink =
+        float(picture.size.width) / (place.col(0).head<2>().array() * size).matrix().norm();
+    int count = 0;
+    for (; shrink > kHardlySmaller && count < kMost; shrink /= 2) ++count;
+    return count;
+}
+
 }  // namespace
 
 void VideoBackGroundPainter::AddProp(EffectDesc& desc) {
@@ -106,19 +118,29 @@ void VideoBackGroundPainter::drawBlur(Graphic* graphic, KGLTexture* picture, KGL
         return;
     }
     const KGL::Extent2D size = limitMinSize(adjustPixels(target->size, kBlurredSize), 32);
-    if (!sharp_ || sharp_->size != size) {
-        sharp_ = graphic->getKGLGraphic()->createRenderTarget(size);
-        blurred_ = graphic->getKGLGraphic()->createRenderTarget(size);
+    const int halvings = countDoublings(*picture, transformer_.getMatrix(), size);
+    if (!blurred_ || blurred_->size != size || int(sharp_.size()) != halvings + 1) {
+        KGLGraphic* gpu = graphic->getKGLGraphic();
+        blurred_ = gpu->createRenderTarget(size);
+        sharp_.clear();
+        for (int i = halvings; i >= 0; --i)
+            sharp_.push_back(gpu->createRenderTarget({size.width << i, size.height << i}));
     }
-    if (!sharp_ || !blurred_) {  // a canvas so narrow that no picture can have its shape
+    if (!blurred_ || std::ranges::count(sharp_, nullptr) > 0) {
+        // a canvas so narrow that no picture can have its shape
         drawCovering(graphic, picture, quad, target);
         return;
     }
     if (!blur_) blur_ = std::make_unique<DualBlurEffect>();
-    graphic->getKGLGraphic()->clearRenderTargetColor(sharp_.get(), clearColor(true));
-    drawCovering(graphic, picture, quad, sharp_.get());
+    KGLRenderTarget* sharp = sharp_[0].get();
+    graphic->getKGLGraphic()->clearRenderTargetColor(sharp, clearColor(true));
+    drawCovering(graphic, picture, quad, sharp);
+    for (size_t i = 1; i < sharp_.size(); ++i) {
+        blur_->pass(graphic, sharp->colorTexture.get(), sharp_[i].get());
+        sharp = sharp_[i].get();
+    }
     blur_->blurLevel = blurLevel_ - 1;  // one level is the small size
-    blur_->render(graphic, sharp_->colorTexture.get(), blurred_.get());
+    blur_->render(graphic, sharp->colorTexture.get(), blurred_.get());
     graphic->drawUnchanged(blurred_->colorTexture.get(), target);
 }
 
@@ -129,7 +151,8 @@ void VideoBackGroundPainter::activeBGSource(bool active) {
 void VideoBackGroundPainter::deleteGpuResource(Graphic* graphic) {
     if (loader_) loader_->deleteGpuResource(graphic);
     blur_ = nullptr;
-    sharp_ = blurred_ = nullptr;
+    sharp_.clear();
+    blurred_ = nullptr;
 }
 
 }  // namespace duzevuzuve

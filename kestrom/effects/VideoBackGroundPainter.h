@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "kestrom/effects/AutoVideoFrameGpuLoader.h"
 #include "kestrom/effects/EffectDesc.h"
@@ -51,8 +52,9 @@ private:
 
     VideoClipAffineTransformer transformer_{false, true};
     std::unique_ptr<DualBlurEffect> blur_;
-    // Small ones: a blurred picture needs no more.
-    std::shared_ptr<KGLRenderTarget> sharp_;
+    // A blurred picture needs only a small size. The sharp one comes down to that by halves: in one
+    // step, fine stripes would become broad bars.
+    std::vector<std::shared_ptr<KGLRenderTarget>> sharp_;
     std::shared_ptr<KGLRenderTarget> blurred_;
 };
 

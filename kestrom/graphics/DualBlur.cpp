@@ -34,14 +34,18 @@ DualBlurEffect::DualBlurEffect() {
     uniforms_.addUniformValue("texel", &texel_);
 }
 
+void DualBlurEffect::pass(Graphic* graphic, KGLTexture* input, KGLRenderTarget* target) {
+    texel_ = Eigen::Vector2f(1.f / input->size.width, 1.f / input->size.height);
+    graphic->getDualBlurPainter()->draw(graphic->getStandardVertexBuffer(), &uniforms_, input,
+                                        target, nullptr, 0);
+}
+
 void DualBlurEffect::render(Graphic* graphic, KGLTexture* input, KGLRenderTarget* target) {
     prepareLevels(graphic, input->size);
 
     KGLTexture* source = input;
     auto drawTo = [&](KGLRenderTarget* next) {
-        texel_ = Eigen::Vector2f(1.f / source->size.width, 1.f / source->size.height);
-        graphic->getDualBlurPainter()->draw(graphic->getStandardVertexBuffer(), &uniforms_, source,
-                                            next, nullptr, 0);
+        pass(graphic, source, next);
         source = next->colorTexture.get();
     };
 

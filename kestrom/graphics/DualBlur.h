@@ -24,6 +24,8 @@ public:
     DualBlurEffect& operator=(const DualBlurEffect&) = delete;
 
     void render(Graphic* graphic, KGLTexture* input, KGLRenderTarget* target);
+    // A single pass. It leaves nothing of a picture out whose size it halves.
+    void pass(Graphic* graphic, KGLTexture* input, KGLRenderTarget* target);
 
     int blurLevel = 1;  // how often the size is halved
 

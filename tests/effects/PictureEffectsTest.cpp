@@ -3,6 +3,7 @@
 #include "kestrom/effects/VideoColorAdjustEffect.h"
 #include "kestrom/effects/VideoEnhanceEffect.h"
 #include "kestrom/effects/VideoMoveZoomEffect.h"
+#include "kestrom/effects/VideoNormalizeEffect.h"
 #include "kestrom/effects/WaterMarkRemoveEffect.h"
 #include "tests/effects/EffectPictures.h"
 
@@ -268,6 +269,25 @@ TEST_F(PictureEffectsTest, MovesACameraOverThePicture) {
     effect.setFloatVal("zoomdelta", -3);
     draw(effect, picture.get(), 2000000);  // zoom 2 again, not mirrored
     EXPECT_NEAR(place()[0], 32, 0.2);
+}
+
+// On its way to the small size that a blur needs, a picture may not lose every other stripe.
+TEST_F(PictureEffectsTest, BlursFineStripesToAPlainGround) {
+    constexpr double kPeriod = 2.5;  // pixels
+    const KGL::Extent2D canvas{1920, 1080};
+    graphic.setCanvasSize(canvas);
+    const auto upright = texture({1080, 1920}, [](uint32_t x, uint32_t) -> std::array<uint8_t, 4> {
+        const auto grey = uint8_t(128 + 100 * std::sin(2 * M_PI * x / kPeriod));
+        return {grey, grey, grey, 255};
+    });
+    VideoNormalizeEffect effect{std::weak_ptr<EffectHost>()};
+    effect.setIntVal("bgblurlevel", 3);
+    target_ = gpu()->createRenderTarget(canvas);
+    VideoCommRenderEnv env{.states = &states_, .graphic = &graphic};
+    VideoCustomRenderInfo info(true, 0, 2000000, upright.get(), target_.get(), false);
+    EXPECT_TRUE(effect.render(env, info).rendered);
+    read();
+    for (int x = 20; x < 600; ++x) ASSERT_NEAR(value(x, 540, 0), 128, 6) << x;
 }
 
 TEST_F(PictureEffectsTest, ChangesOneRangeOfColours) {
