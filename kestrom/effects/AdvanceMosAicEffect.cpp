@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "kestrom/core/EngineError.h"
 #include "kestrom/effects/VideoSticker.h"
 #include "kestrom/effects/WaterMarkRemoveEffect.h"
 #include "kestrom/graphics/FullFramePainter.h"
@@ -54,7 +55,8 @@ std::shared_ptr<VideoEffect> AdvanceMosAicEffect::createMosaic(const std::string
 void AdvanceMosAicEffect::setMeshConfig(const AdvMosaicMeshConfig& config) {
     const Setting before = setting_.get();
     auto reader = before.reader;
-    if (config.path != before.config.path) {
+    const bool wasLost = reader && !reader->isOpen();  // it may be there by now
+    if (config.path != before.config.path || wasLost) {
         reader =
             config.path.empty() ? nullptr : std::make_shared<mesh::FrameMeshReader>(config.path);
     }
@@ -97,6 +99,13 @@ MediaRenderState AdvanceMosAicEffect::doRender(VideoCommRenderEnv& env,
         drawn_ = setting.mosaic;
     }
     if (!drawn_ || !info.sourceValid) return kNothingToDo;
+    // An export mustn't show what was to be covered.
+    const std::string& path = setting.config.path;
+    if (setting.reader && !setting.reader->isOpen()) {
+        env.states->mediaErrors().report(
+            path, describeUnreadableFile(path, "this isn't a file of meshes"));
+        return kNothingToDo;
+    }
     const mesh::Frame frame = setting.getFrame(info.sourcePts);
     if (frame.meshes.empty()) return kNothingToDo;
 

@@ -28,6 +28,15 @@ AutoVideoFrameGpuLoader::AutoVideoFrameGpuLoader(std::shared_ptr<Source> source)
       isImage_(isImageSourceType(source_->getRawAttribute().type)),
       render_(source_->getVideoRender()) {}
 
+bool AutoVideoFrameGpuLoader::plays(const std::string& path) const {
+    return path == getPath() && source_->getRawAttribute().error.empty();
+}
+
+void AutoVideoFrameGpuLoader::reportError(VideoCommRenderEnv& env) const {
+    const std::string& error = source_->getRawAttribute().error;
+    if (!error.empty()) env.states->mediaErrors().report(getPath(), error);
+}
+
 void AutoVideoFrameGpuLoader::setTimeRange(const AVTimeRange& range) {
     range_.setRange(range);
     if (!isImage_ && render_) source_->setParentRange(range.getStartUs(), range.getEndUs());

@@ -23,6 +23,10 @@ public:
     virtual ~AutoVideoFrameGpuLoader() = default;
 
     const std::string& getPath() const { return source_->getRawAttribute().path; }
+    // False also for its own file while that can't be read: the file may be there by now.
+    bool plays(const std::string& path) const;
+    // Says why there is no picture, where the file is the reason.
+    void reportError(VideoCommRenderEnv& env) const;
     const std::shared_ptr<Source>& getSource() const { return source_; }  // for any thread
     void setTimeRange(const AVTimeRange& range);
 

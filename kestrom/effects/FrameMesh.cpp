@@ -178,6 +178,7 @@ void FrameMeshReader::parse() {
     format_.width = int32_t(readWord());
     format_.height = int32_t(readWord());
     if (!format_.normalised && (format_.width <= 0 || format_.height <= 0)) return;
+    open_ = true;
 
     const int64_t end = avio_size(file);
     for (int64_t at = avio_tell(file); at + kFrameHeaderSize <= end;) {

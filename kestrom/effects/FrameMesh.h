@@ -52,6 +52,8 @@ class FrameMeshReader {
 public:
     explicit FrameMeshReader(const std::string& path);
 
+    // Whether the path leads to such a file.
+    bool isOpen() const { return open_; }
     // Without meshes where the file says nothing near that time, in us, or is damaged there.
     Frame getFrame(int64_t time);
 
@@ -66,6 +68,7 @@ private:
 
     std::shared_ptr<AVIOContext> file_;
     std::mutex mutex_;  // guards the place in the file
+    bool open_ = false;
     FileFormat format_;
     std::map<int64_t, FramePosition> frames_;  // by their time in ms
 };

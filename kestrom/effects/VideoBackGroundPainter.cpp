@@ -58,7 +58,7 @@ bool VideoBackGroundPainter::onCheckStrProp(const std::string& name, const PropS
 
 void VideoBackGroundPainter::updateBGSource() {
     const bool wanted = (mode_ == kPicture || mode_ == kBlurredPicture) && !picturePath_.empty();
-    if (loader_ && wanted && loader_->getPath() == picturePath_) return;
+    if (loader_ && wanted && loader_->plays(picturePath_)) return;
     if (loader_) loader_->deleteGpuResource(nullptr);
     loader_ = wanted
                   ? AutoVideoFrameGpuLoader::createTextureLoader(host_, picturePath_, kSourceImage)
@@ -83,7 +83,7 @@ void VideoBackGroundPainter::drawBG(VideoCommRenderEnv& env, KGLRenderTarget* ta
     if (!loader_) return;
     loader_->updateImageFrame(env);
     KGLTexture* picture = loader_->getTexture();
-    if (!picture) return;
+    if (!picture) return loader_->reportError(env);
 
     cover(*picture, AffineInfo::getDefaultAffineInfo(), *target);
     KGLVertexBuffer* quad = env.graphic->getStandardVertexBuffer();

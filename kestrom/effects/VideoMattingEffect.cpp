@@ -17,7 +17,7 @@ void VideoMattingEffect::setMattingConfig(const VideoMattingConfig& config) {
     auto loader = setting_.get().loader;
     if (config.path.empty()) {
         loader = nullptr;
-    } else if (!loader || loader->getPath() != config.path) {
+    } else if (!loader || !loader->plays(config.path)) {
         loader = AutoVideoFrameGpuLoader::createTextureLoader(host_, config.path, kSourceNone);
     }
     if (loader) {
@@ -79,8 +79,7 @@ MediaRenderState VideoMattingEffect::doRender(VideoCommRenderEnv& env,
     }
     KGLTexture* matte = loader->getTexture();
     if (!matte) {
-        const SourceRawAttribute& raw = loader->getSource()->getRawAttribute();
-        if (!raw.error.empty()) env.states->mediaErrors().report(raw.path, raw.error);
+        loader->reportError(env);
         return {state.status, false};
     }
 

@@ -29,6 +29,14 @@ struct Attempt {
         settings->vsetting->height = 180;
     }
 
+    // With a mosaic where the file says.
+    void cover(const std::string& meshes) const {
+        const auto mosaic =
+            film->getClipByIndex(0)->getVideoPreNormEffectMgr()->addAdvanceMosaicEffect(0);
+        mosaic->createDefaultMosAic();
+        mosaic->setMeshConfig(meshes, false);
+    }
+
     const std::shared_ptr<Host> host = std::make_shared<Host>();
     const std::shared_ptr<UxTimelineContext> context = UxTimelineContext::create();
     const std::shared_ptr<OrielVideoTrack> film = context->getTimeline()->appendVideoTrack();
@@ -90,6 +98,15 @@ TEST_F(ExportFailures, SayWhatIsWrongAndLeaveTheOlderFilm) {
          [](Attempt& a) { a.film->appendClip("gone.jpg")->setTrackDuration(kSecond); }},
         {"song.mp3: there is no such file",
          [](Attempt& a) { a.context->getTimeline()->appendAudioTrack()->appendClip("song.mp3"); }},
+        {"gone.png: there is no such file",
+         [](Attempt& a) {
+             const auto place = a.film->getClipByIndex(0)->getNormEffect();
+             place->setScale({0.5, 0.5});
+             place->setBackGroundMode(2);
+             place->setBackGroundImage("gone.png");
+         }},
+        {"gone.mesh: there is no such file", [](Attempt& a) { a.cover("gone.mesh"); }},
+        {"text.mp4: this isn't a file of meshes", [](Attempt& a) { a.cover("text.mp4"); }},
         {"folder.mp4: this is a folder", [](Attempt& a) { a.film->appendClip("folder.mp4"); }},
         {"text.mp4: this is no film and no sound, or it is damaged",
          [](Attempt& a) { a.film->appendClip("text.mp4"); }},
