@@ -18,6 +18,11 @@ void VideoEncSetting::checkBitrate() {
     if (hwbitrate <= unset) hwbitrate = swbitrate;
 }
 
+void VideoEncSetting::checkQuality() {
+    if (crf < 1) crf = VideoEncSetting().crf;
+    if (qp < 1) qp = VideoEncSetting().qp;
+}
+
 void VideoEncSetting::print() const {
     av_log(nullptr, AV_LOG_INFO,
            "encode video codename=%s, width=%d, height=%d, framerate=%d, hwencoder=%d\n",

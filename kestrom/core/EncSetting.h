@@ -14,7 +14,9 @@ enum RateControlMode : int32_t {
 
 // What a video encoder is asked for. Zero sizes and rates are taken from the input.
 struct VideoEncSetting {
-    std::string codecname;  // "libx265" selects HEVC, any other name H.264
+    // "libx265" is HEVC; "libx264", "h264" or none is H.264. Exports refuse other names, jobs look
+    // for an encoder that is called so.
+    std::string codecname;
     int32_t width = 0;
     int32_t height = 0;
     int32_t framerate = 0;
@@ -40,6 +42,8 @@ struct VideoEncSetting {
 
     // Fills in the bit rates that were left open.
     void checkBitrate();
+    // The same for crf and qp: no profile here takes lossless film.
+    void checkQuality();
     void print() const;
 };
 

@@ -21,7 +21,10 @@ void ExportSetting::normalizeSetting() {
     video.width = int(size.width + 7) / 8 * 8;
     video.height = int(size.height + 3) / 4 * 4;
     if (video.framerate <= 0) video.framerate = exportType == kExportGif ? 8 : 30;
+    constexpr int kFastestGif = 50;  // browsers show a picture of 1/100 s for 1/10 s
+    if (exportType == kExportGif) video.framerate = std::min(video.framerate, kFastestGif);
     if (video.threads <= 0) video.threads = getEncodeThreads();
+    video.checkQuality();
     video.checkBitrate();
 
     AudioEncSetting& audio = asetting;

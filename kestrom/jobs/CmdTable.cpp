@@ -149,8 +149,10 @@ void CmdTable::addVideoEncParaOption(VideoEncSetting& setting) {
     };
     if (setting.codecname == "libx265") setting.profile = "main";
     addVideoFormatOption(setting.width, setting.height, setting.framerate, AV_PIX_FMT_YUV420P);
-    addCodecBitrateOption(setting.swbitrate, false);
-    if (setting.codecname == "libx264" || setting.codecname == "libx265") {
+    const bool x264or5 = setting.codecname == "libx264" || setting.codecname == "libx265";
+    if (!x264or5 || setting.rcmode != kRateConstantQuantiser)  // x265 would follow both
+        addCodecBitrateOption(setting.swbitrate, false);
+    if (x264or5) {
         if (!setting.profile.empty()) addPairOption("-profile:v", setting.profile);
         if (!setting.preset.empty()) addPairOption("-preset", setting.preset);
         switch (setting.rcmode) {

@@ -92,9 +92,7 @@ void fitVideoEncSetting(VideoEncSetting& setting, const MediaInfo& info, VideoFo
     constexpr float kShortestGop = 0.2F;  // seconds
     if (setting.gopsec <= kShortestGop)
         setting.gopsec = std::max(mediaInfo_GopSize(info), kShortestGop);
-    if (setting.crf < 1)
-        setting.crf = VideoEncSetting().crf;  // no profile here takes lossless film
-    if (setting.qp < 1) setting.qp = VideoEncSetting().qp;
+    setting.checkQuality();
     setting.checkBitrate();
     if (format == kVideoRm) setting.swbitrate /= 2;
     if (setting.maxbframes < 1) setting.maxbframes = info.videoDelay < 1 ? 1 : 2;

@@ -16,6 +16,9 @@ TEST(ExportSetting, TakesItsTypeFromTheExtension) {
         setting.normalizeSetting();
         EXPECT_EQ(setting.exportType, type) << path;
         EXPECT_EQ(setting.vsetting.framerate, type == kExportGif ? 8 : 30);
+        setting.vsetting.framerate = 60;
+        setting.normalizeSetting();
+        EXPECT_EQ(setting.vsetting.framerate, type == kExportGif ? 50 : 60);
     }
 }
 

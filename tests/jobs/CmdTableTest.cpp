@@ -71,6 +71,9 @@ TEST(CmdTable, WritesOnlyWhatTheEncoderUnderstands) {
          "-s 640x360 -r 60 -pix_fmt yuv420p -profile:v main -preset superfast -crf 23 -refs 1 -bf "
          "0 "
          "-g 60 -vcodec libx265"},
+        {[](auto& s) { s.codecname = "libx265", s.rcmode = 3, s.swbitrate = 900000; },
+         "-s 640x360 -r 60 -pix_fmt yuv420p -profile:v main -preset superfast -qp 23 -refs 1 "
+         "-bf 0 -g 60 -vcodec libx265"},
         {[](auto& s) {
              s.codecname = "libx264", s.framerate = 0, s.gopsec = 0.01F, s.refs = 0;
              s.rcmode = 1, s.swbitrate = s.swmaxrate = 500000, s.swbufsize = 600000;

@@ -141,6 +141,24 @@ TEST(LibX2645Encoder, FindsTheLengthOfAGop) {
     EXPECT_EQ(gopOf(25, 0.1F), 3);
 }
 
+TEST(LibX2645Encoder, KeepsToItsQuantiser) {
+    for (const char* codec : {"libx264", "libx265"}) {
+        const auto bytesWith = [codec](int qp) {
+            VideoEncSetting setting = smallVideo();
+            setting.codecname = codec;
+            setting.rcmode = kRateConstantQuantiser;
+            setting.qp = qp;
+            LibX2645Encoder encoder;
+            encoder.open(AV_CODEC_ID_NONE, setting);
+            LavfiSource source("testsrc2=s=320x240:r=30:d=1,format=yuv420p", true);
+            const std::string path = temporaryFile("quantiser.mp4");
+            encodeFile(encoder, source, path);
+            return std::filesystem::file_size(path);
+        };
+        EXPECT_GT(bytesWith(15), 3 * bytesWith(45)) << codec;
+    }
+}
+
 // The device's encoder takes pictures from the GPU, and may be missing.
 TEST(FFmpegVTBEncoder, EncodesPixelBuffersOrSaysThatItCannot) {
     for (const char* codec : {"libx264", "libx265"}) {

@@ -61,7 +61,9 @@ bool LibX2645Encoder::init_avctx(AVCodecContext* context, const EncSetting& sett
     context->gop_size =
         video.gopsize > 0 ? video.gopsize : std::max({byTime, video.framerate / 5, 1});
     av_dict_set_int(options, "g", context->gop_size, 0);
-    av_dict_set_int(options, "b", streamPar_.codecpar->bit_rate, 0);
+    // x265 would follow a bit rate rather than the quantiser.
+    if (x264or5 && video.rcmode == kRateConstantQuantiser) context->bit_rate = 0;
+    av_dict_set_int(options, "b", context->bit_rate, 0);
     if (video.threads > 0) av_dict_set_int(options, "threads", video.threads, 0);
 
     if (x264or5) {
