@@ -13,12 +13,12 @@ struct KESTROM_API UxVideoEncSetting {
         return std::make_shared<UxVideoEncSetting>();
     }
 
-    std::string codecname = "libx264";  // or "libx265"
+    std::string codecname = "libx264";  // or "h264", which is the same, or "libx265"
     // The film keeps its shape: it is written as large as it fits into this size, with sides
     // rounded up to multiples of 8 and 4. Zeros stand for the size of the timeline.
     int width = 0;
     int height = 0;
-    int framerate = 0;
+    int framerate = 0;      // of a GIF 50 at most
     bool hwencoder = true;  // where the device has one
     bool rgbaformat = false;
     // 0 constant quality, 1 capped average, 2 average, 3 constant quantiser, 4 constant.

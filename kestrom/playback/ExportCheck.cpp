@@ -36,7 +36,7 @@ std::optional<EngineError> findExportObstacle(const ExportSetting& setting,
     if (timeline.getDuration() <= 0) return EngineError("the film is empty");
     const std::string& codec = setting.vsetting.codecname;
     if (setting.exportType == kExportVideo &&
-        !std::set<std::string>{"", "libx264", "libx265"}.contains(codec))
+        !std::set<std::string>{"", "libx264", "h264", "libx265"}.contains(codec))
         return EngineError("startEncoding", "there is no encoder called " + codec);
     // Zeros and less leave the choice to the engine.
     const AudioEncSetting& sound = setting.asetting;

@@ -2,6 +2,7 @@
 
 #include <cerrno>
 
+#include "kestrom/core/PathUtils.h"
 #include "kestrom/graphics/Yuv420PMediaConverter.h"
 #include "platform/ImageFile.h"
 
@@ -19,7 +20,7 @@ bool ImageEncodeConsumer::encodeGpuTexture(const CustomThread& device, Graphic& 
     const platform::ImageView picture(frame->data[0], frame->width, frame->height,
                                       frame->linesize[0]);
     errno = 0;
-    if (platform::writeJpeg(setting_->path, picture))
+    if (platform::writeJpeg(translateFilePath(setting_->path), picture))
         outcome_->complete();
     else
         outcome_->fail({"writeToFileFailed",

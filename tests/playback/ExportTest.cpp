@@ -100,11 +100,13 @@ TEST_F(Export, HasEveryFrameOfEveryClip) {
     std::vector<int> expected(60);
     std::iota(expected.begin(), expected.begin() + 30, 10);
     std::iota(expected.begin() + 30, expected.end(), 60);
-    for (const auto& [device, codec] : {std::pair(false, ""), std::pair(true, ""),
+    for (const auto& [device, codec] : {std::pair(false, "h264"), std::pair(true, ""),
                                         std::pair(false, "libx265"), std::pair(true, "libx265")}) {
         const auto asked = setting("cut.mp4");
         asked->vsetting.hwencoder = device;
         asked->vsetting.codecname = codec;
+        asked->vsetting.rcmode = kRateConstantQuality;
+        asked->vsetting.crf = 0;  // the engine's choice
         ASSERT_EQ(run(asked), "AVMuxerEnd");
         EXPECT_EQ(numbersIn(asked->path), expected);
         const MediaFile file(asked->path);
@@ -235,6 +237,7 @@ TEST_F(Export, WritesAnimationsAndStills) {
     EXPECT_EQ(numbersIn(gif->path), (std::vector{10, 13, 16, 19, 22, 25, 28, 31, 34, 37,  //
                                                  60, 63, 66, 69, 72, 75, 78, 81, 84, 87}));
     const auto still = setting("cut.jpg");
+    still->path = "file://" + still->path;
     ASSERT_EQ(run(still), "AVMuxerEnd");
     EXPECT_EQ(numbersIn(still->path), std::vector{10});
     const MediaFile picture(still->path);
