@@ -24,7 +24,7 @@ std::shared_ptr<MuxerStream> AudioRenderDriver::startCompile(
     const std::shared_ptr<ExportOutcome>& outcome, const std::shared_ptr<ExportSetting>& setting,
     const PlayPeriod& period) {
     stop();
-    if (setting->exportType != kExportVideo) return nullptr;
+    if (!setting->kind().hasSound) return nullptr;
     encodeDevice_ = std::make_unique<AudioEncodeDevice>(sharedFrom(this), reporter_, clock_,
                                                         outcome, setting, period);
     timeline_->setAudioFormat(encodeDevice_->getMixFormat());

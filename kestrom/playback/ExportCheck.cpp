@@ -1,7 +1,7 @@
 #include "kestrom/playback/ExportCheck.h"
 
+#include <algorithm>
 #include <filesystem>
-#include <set>
 
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/core/PathUtils.h"
@@ -20,7 +20,7 @@ std::string findTargetObstacle(const ExportSetting& setting, const Timeline& tim
     if (!folder.empty() && !std::filesystem::exists(folder, error))
         return "there is no folder " + folder.string();
     if (const int cause = platform::FileReplacement(path).create()) return describeError(cause);
-    if (setting.exportType == kExportImage) return {};
+    if (!setting.kind().hasMuxer) return {};
     const AVOutputFormat* format = av_guess_format(nullptr, path.c_str(), nullptr);
     const bool known = format && !(format->flags & AVFMT_NOFILE);
     return known ? "" : "films don't have this ending";
@@ -35,8 +35,8 @@ std::optional<EngineError> findExportObstacle(const ExportSetting& setting,
         return EngineError(error);
     if (timeline.getDuration() <= 0) return EngineError("the film is empty");
     const std::string& codec = setting.vsetting.codecname;
-    if (setting.exportType == kExportVideo &&
-        !std::set<std::string>{"", "libx264", "h264", "libx265"}.contains(codec))
+    const ExportKind& kind = setting.kind();
+    if (!kind.codecs.empty() && std::ranges::count(kind.codecs, codec) == 0)
         return EngineError("startEncoding", "there is no encoder called " + codec);
     // Zeros and less leave the choice to the engine.
     const AudioEncSetting& sound = setting.asetting;
@@ -46,11 +46,8 @@ std::optional<EngineError> findExportObstacle(const ExportSetting& setting,
     if (sound.samplerate > kHighestRate)
         return EngineError("sound can't have " + std::to_string(sound.samplerate) +
                            " samples a second");
-    if (const std::string reason = findTargetObstacle(setting, timeline); !reason.empty()) {
-        const bool image = setting.exportType == kExportImage;
-        return EngineError(image ? "writeToFileFailed" : "AVMuxerStartError",
-                           setting.path + ": " + reason);
-    }
+    if (const std::string reason = findTargetObstacle(setting, timeline); !reason.empty())
+        return EngineError(kind.pathError, setting.path + ": " + reason);
     return std::nullopt;
 }
 

@@ -2,7 +2,6 @@
 
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/graphics/Yuv420PMediaConverter.h"
-#include "kestrom/media/encode/GIFEncoder.h"
 #include "kestrom/media/encode/LibX2645Encoder.h"
 
 extern "C" {
@@ -38,10 +37,6 @@ void FFmpegEncodeConsumer::endEncoding() {
 }
 
 std::unique_ptr<AVStreamEncoder> FFmpegEncodeConsumer::openEncoder() {
-    if (setting_->exportType == kExportGif) {
-        auto gif = std::make_unique<GIFEncoder>();
-        return gif->open(AV_CODEC_ID_GIF, setting_->vsetting) ? std::move(gif) : nullptr;
-    }
     auto encoder = std::make_unique<LibX2645Encoder>();
     const bool opened = encoder->open(AV_CODEC_ID_NONE, setting_->vsetting, tagColors);
     return opened ? std::move(encoder) : nullptr;
@@ -55,10 +50,8 @@ void FFmpegEncodeConsumer::tagColors(AVStreamParameters& stream) {
 
 std::function<AVFramePtr()> FFmpegEncodeConsumer::readFrame(Graphic& graphic) {
     const VideoEncSetting& video = setting_->vsetting;
-    Yuv420PMediaConverter* converter = graphic.getyuv420Converter(video.width, video.height);
-    KGLRenderTarget* target = graphic.getCurrentTarget();
-    if (setting_->exportType != kExportGif) return converter->beginYuvFrame(target);
-    return hold(converter->getRGBAFrame(target));
+    return graphic.getyuv420Converter(video.width, video.height)
+        ->beginYuvFrame(graphic.getCurrentTarget());
 }
 
 std::function<AVFramePtr()> FFmpegEncodeConsumer::hold(AVFramePtr frame) {

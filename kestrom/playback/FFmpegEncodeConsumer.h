@@ -8,7 +8,7 @@
 namespace duzevuzuve {
 
 // Encodes on a thread of its own, so that the next frame is drawn meanwhile, and hands the packets
-// to the muxer. This one encodes in software, video files as well as GIFs.
+// to the muxer. This one encodes films in software.
 class FFmpegEncodeConsumer : public VideoEncodeConsumer,
                              private CustomThread,
                              private AVEncodedDataReceiver {

@@ -62,7 +62,7 @@ bool MuxerContext::startFile() {
     std::vector<AVStreamParameters> parameters;
     std::vector<std::string> bsfs;
     video_.addstream(parameters, bsfs);
-    if (setting_->exportType == kExportVideo) audio_.addstream(parameters, bsfs);
+    audio_.addstream(parameters, bsfs);
     if (parameters.empty()) {
         fail("AVMuxerStartError", "there is nothing to write");
         return false;
@@ -82,10 +82,8 @@ void MuxerContext::writeNext() {
     int status = 0;
     if (video && (!audio || video->dts < audio->dts)) {
         status = video_.writeMuxer(*muxer_);
-    } else if (audio && setting_->exportType == kExportVideo) {
-        status = audio_.writeMuxer(*muxer_);
     } else if (audio) {
-        audio_.writeEmptyMuxer();
+        status = audio_.writeMuxer(*muxer_);
     } else {
         status = muxer_->close();
         ended_ = true;

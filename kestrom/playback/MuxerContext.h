@@ -23,7 +23,6 @@ public:
     void getPacket(const PlayPeriod& period);
     void addstream(std::vector<AVStreamParameters>& parameters, std::vector<std::string>& bsfs);
     int writeMuxer(AVStreamMuxer& muxer);
-    void writeEmptyMuxer() { pending_.reset(); }
 
     bool ready() const { return pending_ || ended_; }
     const AVPacket* pending() const { return pending_.get(); }

@@ -107,7 +107,7 @@ void TimelineContext::compile(const std::shared_ptr<ExportSetting>& setting) {
     timeline_->seek(period, true);  // the first frame prepares what it needs, for that size
     const auto audioStream = audioRenderDriver_->startCompile(outcome_, setting, period);
     const auto videoStream = videoRenderDriver_->startCompile(outcome_, setting, period);
-    if (setting->exportType == kExportImage) return;  // written by its encoder
+    if (!setting->kind().hasMuxer) return;  // written by its encoder
     auto muxer = std::make_shared<MuxerDevice>(outcome_, audioStream, videoStream, setting);
     muxer->startMuxing(period);
     muxerDevice_.set(muxer);

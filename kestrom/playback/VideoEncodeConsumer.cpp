@@ -1,6 +1,7 @@
 #include "kestrom/playback/VideoEncodeConsumer.h"
 
 #include "kestrom/playback/FFmpegEncodeConsumer.h"
+#include "kestrom/playback/GifEncodeConsumer.h"
 #include "kestrom/playback/ImageEncodeConsumer.h"
 #include "kestrom/playback/VTBEncodeConsumer.h"
 
@@ -12,9 +13,9 @@ std::unique_ptr<VideoEncodeConsumer> createEncodeComsumer(
     switch (setting->exportType) {
         case kExportVideo:
             if (useHw) return std::make_unique<VTBEncodeConsumer>(outcome, setting, stream);
-            [[fallthrough]];
-        case kExportGif:
             return std::make_unique<FFmpegEncodeConsumer>(outcome, setting, stream);
+        case kExportGif:
+            return std::make_unique<GifEncodeConsumer>(outcome, setting, stream);
         case kExportImage:
             return std::make_unique<ImageEncodeConsumer>(outcome, setting);
         default:
