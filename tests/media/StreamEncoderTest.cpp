@@ -242,6 +242,31 @@ TEST(AACEncoder, TakesAnySound) {
     EXPECT_NEAR(samples, 2 * 44100, 2048);
 }
 
+// A whistle, or a bass alone: most of it is in one line of the spectrum.
+TEST(AACEncoder, KeepsALoudToneClean) {
+    AudioEncSetting setting;
+    setting.samplerate = 44100;
+    setting.channels = 2;
+    for (const char* hertz : {"55", "1000", "3000"}) {
+        AACEncoder encoder(true);
+        ASSERT_TRUE(encoder.open(AV_CODEC_ID_AAC, setting));
+        const std::string path = temporaryFile("tone.m4a");
+        const std::string tone = std::string("0.88*sin(2*PI*t*") + hertz + ")";
+        LavfiSource source("aevalsrc=" + tone + "|" + tone + ":s=44100:d=2", false);
+        ASSERT_EQ(encodeFile(encoder, source, path), 0);
+        std::vector<float> heard;
+        for (const auto& frame : MediaFile(path).decode(AVMEDIA_TYPE_AUDIO)) {
+            const auto* samples = reinterpret_cast<const float*>(frame->data[0]);
+            heard.insert(heard.end(), samples, samples + frame->nb_samples);
+        }
+        for (size_t from = 11025; from < 77175; from += 4410) {
+            double sum = 0;
+            for (size_t i = from; i < from + 4410; ++i) sum += double(heard.at(i)) * heard[i];
+            EXPECT_NEAR(std::sqrt(2 * sum / 4410), 0.88, 0.02) << hertz << " Hz, sample " << from;
+        }
+    }
+}
+
 TEST(GIFEncoder, KeepsColoursAndTimes) {
     VideoEncSetting setting = smallVideo();
     setting.framerate = 10;
