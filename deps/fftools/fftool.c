@@ -32,11 +32,14 @@
 #define abort() exit_program(1)
 
 /* The log is the host's too: what a run changes is put back after it. */
-static int log_callback_changed, log_level_changed, log_level_before;
+static int log_level_changed, log_level_before;
+static void (*log_callback_before)(void *, int, const char *, va_list);
+extern void (*av_log_callback)(void *, int, const char *, va_list); /* libavutil's current one */
 
 static void set_log_callback(void (*callback)(void *, int, const char *, va_list))
 {
-    log_callback_changed = 1;
+    if (!log_callback_before)
+        log_callback_before = av_log_callback;
     av_log_set_callback(callback);
 }
 
@@ -157,6 +160,6 @@ void fftool_clean_up(void)
     av_log_set_flags(AV_LOG_SKIP_REPEATED);
     if (log_level_changed)
         av_log_set_level(log_level_before);
-    if (log_callback_changed)
-        av_log_set_callback(av_log_default_callback);
+    if (log_callback_before)
+        av_log_set_callback(log_callback_before);
 }

@@ -28,11 +28,8 @@ void log_callback_ios(void* context, int level, const char* format, va_list argu
 
 void KestromEnvironment::initEnv() {
     registerEngine();
-    static std::once_flag first;  // later calls leave the level that the app set
-    std::call_once(first, [] {
-        setLogLevel(duzevuzuve::kAppLogWarning);
-        platform::shareMemoryPools();
-    });
+    static std::once_flag first;
+    std::call_once(first, platform::shareMemoryPools);
     av_log_set_callback(log_callback_ios);
     initKGLEnv();
 }

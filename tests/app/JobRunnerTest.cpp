@@ -8,6 +8,7 @@
 #include "kestrom/app/IOSEventReporter.h"
 #include "kestrom/app/KestromEnvironment.h"
 #include "kestrom/core/FFmpeg.h"
+#include "kestrom/fftools/FFmpegTool.h"
 
 namespace {
 
@@ -113,7 +114,14 @@ TEST(KestromEnvironment, LogsOneLineAMessageFromItsLevelOn) {
     for (const auto& [app, ffmpeg] :
          {std::pair{-1, 48}, {0, 48}, {1, 32}, {2, 24}, {3, 16}, {4, 8}, {5, 0}, {7, 24}}) {
         KestromEnvironment::setLogLevel(unsigned(app));
+        KestromEnvironment::initEnv();
         EXPECT_EQ(av_log_get_level(), ffmpeg) << app;
+    }
+    for (const char* question : {"-version", "-h"}) {  // the tool answers them past the log
+        char* line[] = {const_cast<char*>("ffmpeg"), const_cast<char*>(question)};
+        testing::internal::CaptureStdout();
+        video_edit_with_cb(2, line, nullptr);
+        EXPECT_FALSE(testing::internal::GetCapturedStdout().empty());
     }
     testing::internal::CaptureStderr();
     av_log(nullptr, AV_LOG_WARNING, "short\n");
