@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "kestrom/core/PlainText.h"
 #include "tests/support/Fixtures.h"
 #include "tests/support/MadeMedia.h"
 #include "tests/timeline/TimelineSound.h"
@@ -38,6 +39,20 @@ TEST_F(TimelineSoundTest, PlaysClipsInTheirPlaceAtTheirVolume) {
     fade->setFloatVal("volume", 0, kSecond);
     mixFrom(kSecond);
     for (double t : {0.1, 0.5, 0.8}) EXPECT_NEAR(peakAt(t), full / 2 * (1 - t), full / 40) << t;
+}
+
+// As recorders for films and concerts write them: FFmpeg knows no places for so many.
+TEST_F(TimelineSoundTest, MixesChannelsWithoutAPlace) {
+    auto track = timeline->insertAudioTrack(-1);
+    for (const int channels : {8, 9, 10, 16, 24}) {
+        std::string each = "sin(2*PI*440*t)/8";
+        for (int i = 1; i < channels; ++i) each += "|sin(2*PI*440*t)/8";
+        const std::string song = makeMedia("many.wav", "-f lavfi -i \"aevalsrc=" + each + ":d=1\"");
+        track->removeAllClips();
+        track->insertClip(song, -1, 0, kSecond);
+        mixFrom(0);
+        EXPECT_GT(peakAt(0.5), 0.05) << channels;
+    }
 }
 
 TEST_F(TimelineSoundTest, LoopsMusicToTheEnd) {
@@ -177,7 +192,7 @@ TEST_F(TimelineSoundTest, SplitsLeaveFilteredSoundWhole) {
         else if (speed == "voice")
             clip->setTone({1.26, 1, 1});
         else
-            clip->setSpeed(std::stod(speed));
+            clip->setSpeed(plain::toNumber<float>(speed));
         mixFrom(0);
         const std::vector<float> whole = sound;
         const int64_t end = std::min(track->getDuration(), 3 * kSecond);

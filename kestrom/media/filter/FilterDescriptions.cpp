@@ -41,6 +41,14 @@ std::string getFFmpegImageFpsDesc(const AVFrame*, int fps) {
     return vformat2string("fps=fps=%d:noneed_dup=1", fps);
 }
 
+std::string getUnplacedChannelsMixDesc(int channels) {
+    if (channels < 2 || av_get_default_channel_layout(channels) != 0) return "anull";
+    std::string sides[2];
+    for (int i = 0; i < channels; ++i)
+        appendFilterString(sides[i % 2], "+", "c" + std::to_string(i));
+    return "pan=stereo|c0<" + sides[0] + "|c1<" + sides[1];  // "<": as loud as one of them
+}
+
 std::shared_ptr<FFmpegStreamFilter> createVideoFilter(const std::string& description) {
     AVDictionary* options = nullptr;
     av_dict_set(&options, "flags", "bilinear", 0);

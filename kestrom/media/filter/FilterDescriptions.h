@@ -18,6 +18,10 @@ std::string getFFmpegImageFormatDesc(const AVFrame* frame, AVPixelFormat format)
 std::string getFFmpegImageRotateDesc(const AVFrame* frame, VideoOrientation orientation);
 std::string getFFmpegImageFpsDesc(const AVFrame* frame, int fps);
 
+// Mixes many channels that no speakers are known for to stereo: left and right in turn, as
+// recorders number their microphones. FFmpeg itself refuses to; it knows up to eight, and sixteen.
+std::string getUnplacedChannelsMixDesc(int channels);
+
 std::shared_ptr<FFmpegStreamFilter> createVideoFilter(const std::string& description);
 
 // Whether FFmpeg's colorspace filter knows the frame's colours, and whether they call for it:

@@ -1,6 +1,7 @@
 #include "kestrom/media/filter/VolumeAdjuster.h"
 
 #include "kestrom/core/StringUtils.h"
+#include "kestrom/media/filter/FilterDescriptions.h"
 
 extern "C" {
 #include <libavfilter/avfilter.h>
@@ -13,10 +14,18 @@ static std::string endingIn(const AVSampleAttributes& out, std::string descripti
     return description;
 }
 
+static std::string placingChannels(const AVSampleAttributes& in, const AVSampleAttributes& out,
+                                   const std::string& description) {
+    if (in.channelLayout != 0 || in.channels == out.channels) return description;
+    std::string filters = getUnplacedChannelsMixDesc(in.channels);
+    if (!description.empty()) appendFilterString(filters, ",", description);
+    return filters;
+}
+
 AudioFFmpegStreamFilter::AudioFFmpegStreamFilter(const AVSampleAttributes& in,
                                                  const AVSampleAttributes& out,
                                                  const std::string& description)
-    : FFmpegStreamFilter(endingIn(out, description), false) {
+    : FFmpegStreamFilter(endingIn(out, placingChannels(in, out, description)), false) {
     setSampleFormat(in);
     outputFormat_ = out;
 }
