@@ -7,7 +7,7 @@
 // in which format. A null setting leaves every choice to the job.
 class KESTROM_API UxAVConverter : public UxThreadJobRunner {
 public:
-    // Both join their inputs.
+    // Both join their inputs; a film without sound is silent among others.
     static std::shared_ptr<UxAVConverter> initAudioConverter(const UxJobDesc* desc,
                                                              const UxAudioEncSetting* setting);
     static std::shared_ptr<UxAVConverter> initVideoConverter(const UxJobDesc* desc,

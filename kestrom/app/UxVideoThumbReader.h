@@ -19,7 +19,7 @@ class UxVideoThumbReader;
 // Hears of thumbnails on the main queue.
 struct UxVideoThumbCallback {
     virtual ~UxVideoThumbCallback() = default;
-    // getThumb() has it at once.
+    // getThumb() has it at once, and null for a photo that can't be decoded.
     virtual void onThumbReady(const std::shared_ptr<UxVideoThumbReader>& reader, int64_t request,
                               int64_t time) {}
     virtual void onThumbError(const std::shared_ptr<UxVideoThumbReader>& reader,

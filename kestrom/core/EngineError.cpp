@@ -35,6 +35,7 @@ std::string describeError(int error) {
         case ENAMETOOLONG:
             return "the name is too long";
     }
+    if (error == AVERROR_INVALIDDATA) return "it is damaged, or breaks off";
     return avErrorString(error > 0 ? AVERROR(error) : error);
 }
 

@@ -74,17 +74,20 @@ int standardizingSize(int side) {
     return found == std::end(kSides) ? side : *found;
 }
 
-Extent2D zoomResolution(Extent2D size, Extent2D largest, bool standardize) {
+Extent2D shrinkInto(Extent2D size, Extent2D frame) {
     const auto [minSide, maxSide] = std::minmax(size.width, size.height);
-    const auto [minLargest, maxLargest] = std::minmax(largest.width, largest.height);
-    if (pixels(size) > pixels(largest) && minLargest > 0) {
-        const double scale = std::max(static_cast<double>(minSide) / minLargest,
-                                      static_cast<double>(maxSide) / maxLargest);
-        const auto evenSide = [scale](uint32_t side) {
-            return (static_cast<uint32_t>(side / scale) + 1) / 2 * 2;
-        };
-        size = {evenSide(size.width), evenSide(size.height)};
-    }
+    const auto [minFrame, maxFrame] = std::minmax(frame.width, frame.height);
+    if (minFrame == 0 || (minSide <= minFrame && maxSide <= maxFrame)) return size;
+    const double scale =
+        std::max(static_cast<double>(minSide) / minFrame, static_cast<double>(maxSide) / maxFrame);
+    const auto evenSide = [scale](uint32_t side) {
+        return (static_cast<uint32_t>(side / scale) + 1) / 2 * 2;
+    };
+    return {evenSide(size.width), evenSide(size.height)};
+}
+
+Extent2D zoomResolution(Extent2D size, Extent2D largest, bool standardize) {
+    if (pixels(size) > pixels(largest)) size = shrinkInto(size, largest);
     if (standardize) {
         size = {static_cast<uint32_t>(standardizingSize(static_cast<int>(size.width))),
                 static_cast<uint32_t>(standardizingSize(static_cast<int>(size.height)))};

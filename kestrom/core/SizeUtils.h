@@ -32,7 +32,10 @@ constexpr bool mirrorXor(bool a, bool b) {
 
 // The common video side within 15 pixels, or the value itself.
 int standardizingSize(int side);
-// Fits a picture into the area of the largest size, with even sides.
+// Fits a picture into a frame, which is turned for a picture that stands where it lies. Smaller
+// pictures stay as they are, others get even sides.
+Extent2D shrinkInto(Extent2D size, Extent2D frame);
+// The same for pictures with more pixels than the largest size.
 Extent2D zoomResolution(Extent2D size, Extent2D largest, bool standardize);
 
 }  // namespace duzevuzuve

@@ -181,8 +181,24 @@ void AVRawFrameReader::repeatLast() {
     last_.reset();
 }
 
+// A frame may last a tenth of a second. False when nothing of it lies in the range.
+bool AVRawFrameReader::cutToRange(AVFrame* sound) const {
+    if (sound->pts == AV_NOPTS_VALUE || sound->sample_rate <= 0) return false;
+    const auto samplesBefore = [sound](int64_t time) {
+        const int64_t us = std::clamp(time, -kFarthestUs, kFarthestUs) - sound->pts;
+        const int64_t samples = av_rescale(us, sound->sample_rate, AV_TIME_BASE);
+        return int(std::clamp<int64_t>(samples, 0, sound->nb_samples));
+    };
+    const int first = samplesBefore(input_.trim.getStartUs());
+    const int end = samplesBefore(input_.trim.getEndUs());
+    if (first >= end) return false;
+    avframe_cut_samples(sound, first, sound->nb_samples - end);
+    sound->pts += av_rescale(first, AV_TIME_BASE, sound->sample_rate);
+    return true;
+}
+
 void AVRawFrameReader::onDecodedDataRecvCB(AVFrame* frame) {
-    if (!input_.trim.isInRange(frame->pts)) {
+    if (isAudio_ ? !cutToRange(frame) : !input_.trim.isInRange(frame->pts)) {
         av_log(nullptr, AV_LOG_INFO, "AVRawFrameReader discard frame %f\n",
                double(frame->pts) / 1e6);
         const bool early = frame->pts < input_.trim.getStartUs();

@@ -28,8 +28,8 @@ struct AVReadingOptions {
     bool repeatLast = false;
 };
 
-// Decodes one stream of a job's input, cut to its trim range: prepareReader(), then read() until no
-// frame comes. Frames are timed in microseconds. One thread at a time.
+// Decodes one stream of a job's input, cut to its trim range, sound to the sample: prepareReader(),
+// then read() until no frame comes. Frames are timed in microseconds. One thread at a time.
 class AVRawFrameReader : private AVDecodedDataReceiver, private AVStreamFilterDataReceiver {
 public:
     // The wanted format chooses between sound and pictures. `cancel` may be empty.
@@ -90,6 +90,7 @@ private:
     void queue(const AVFrame* frame);
     std::shared_ptr<AVStreamFilter> makeFilter(const AVFrame* frame) const;
 
+    bool cutToRange(AVFrame* sound) const;
     void onDecodedDataRecvCB(AVFrame* frame) override;
     bool onDecoderCallerExit() override { return cancel_ && cancel_(); }
     void onAVStreamFilterReceived(AVStreamFilter*, AVFrame* frame) override { queue(frame); }

@@ -54,13 +54,12 @@ bool hasLongStands(const MediaInfo& info) {
 
 void checkVideoEncSizeFPSFromMediaInfo(VideoEncSetting& setting, const MediaInfo& info,
                                        int maxFps) {
-    const auto fitted = [](int wanted, int source) {
-        return std::min(wanted + wanted % 2, source);
-    };
-    const bool sizeGiven = setting.width != 0 && setting.height != 0;
-    const int width = sizeGiven ? fitted(setting.width, info.width) : info.width;
-    const int height = sizeGiven ? fitted(setting.height, info.height) : info.height;
-    const KGL::Extent2D size = checkExportSizeBySystemMemory({uint32_t(width), uint32_t(height)});
+    KGL::Extent2D size{uint32_t(info.width), uint32_t(info.height)};
+    if (setting.width > 0 && setting.height > 0) {
+        const auto even = [](int side) { return uint32_t(side + side % 2); };
+        size = shrinkInto(size, {even(setting.width), even(setting.height)});
+    }
+    size = checkExportSizeBySystemMemory(size);
     setting.width = int(size.width);
     setting.height = int(size.height);
 

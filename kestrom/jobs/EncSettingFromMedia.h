@@ -9,7 +9,8 @@
 // Encoder settings that follow from the file a job reads.
 namespace duzevuzuve {
 
-// Fits size and frame rate: never above the file's, the device's memory or maxFps.
+// Fits the film into the asked size, which is turned for films that stand where it lies, and the
+// frame rate: never above the file's, the device's memory or maxFps.
 void checkVideoEncSizeFPSFromMediaInfo(VideoEncSetting& setting, const MediaInfo& info, int maxFps);
 // The same for a conversion, with key frames as often as the file has them, and a bit rate.
 void fitVideoEncSetting(VideoEncSetting& setting, const MediaInfo& info, VideoFormatID format);

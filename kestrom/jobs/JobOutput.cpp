@@ -8,6 +8,7 @@
 namespace duzevuzuve {
 
 std::string JobOutput::open(const std::string& path, const std::vector<JobInput>& inputs) {
+    path_ = path;
     const std::string file = translateFilePath(path);
     for (const JobInput& input : inputs) {
         std::error_code error;  // of a file that isn't there
@@ -24,7 +25,7 @@ std::string JobOutput::finish() {
     for (const InputState& input : inputs_)
         if (input.hasChanged()) return input.path() + " was changed meanwhile";
     const int error = file_->finish();
-    return error ? file_->partPath() + ": " + describeError(error) : "";
+    return error ? path_ + ": " + describeError(error) : "";
 }
 
 }  // namespace duzevuzuve

@@ -19,10 +19,12 @@ public:
     std::string open(const std::string& path, const std::vector<JobInput>& inputs);
     std::string finish();
 
+    const std::string& path() const { return path_; }
     // Where to write in between.
     const std::string& partPath() const { return file_->partPath(); }
 
 private:
+    std::string path_;
     std::vector<InputState> inputs_;
     std::optional<platform::FileReplacement> file_;
 };

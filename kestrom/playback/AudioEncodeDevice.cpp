@@ -33,12 +33,12 @@ bool AudioEncodeDevice::openEncoder() {
     encoder_ = std::make_unique<AACEncoder>(true);
     if (encoder_->open(AV_CODEC_ID_AAC, setting_->asetting)) return true;
     encoder_.reset();
-    fail("Audio Encoder Open Failed");
+    fail("Audio Encoder Open Failed", "the sound can't be encoded with these settings");
     return false;
 }
 
-void AudioEncodeDevice::fail(const char* code) {
-    outcome_->fail({code, "the sound can't be encoded with these settings"});
+void AudioEncodeDevice::fail(const char* code, const std::string& reason) {
+    outcome_->fail({code, reason});
 }
 
 void AudioEncodeDevice::onOutputPhyDevice(const PlayPoint& point, MixerStatus status) {
@@ -60,7 +60,8 @@ void AudioEncodeDevice::onOutputPhyDevice(const PlayPoint& point, MixerStatus st
 void AudioEncodeDevice::encodeRamped() {
     for (const AVFramePtr& frame : ramper_.getRampedFrames()) {
         const int status = encoder_ ? encoder_->encodePushRecv(frame.get(), this) : 0;
-        if (status < 0 && status != AVERROR_EXIT) fail("Audio Encoder Failed");
+        if (status < 0 && status != AVERROR_EXIT)
+            fail("Audio Encoder Failed", "the sound can't be encoded: " + describeError(status));
     }
 }
 
@@ -69,7 +70,8 @@ void AudioEncodeDevice::eofEncode() {
     ramper_.endRamper();
     encodeRamped();
     const int status = encoder_->encodeEOF(this);
-    if (status < 0 && status != AVERROR_EOF && status != AVERROR_EXIT) fail("Audio Encoder Failed");
+    if (status < 0 && status != AVERROR_EOF && status != AVERROR_EXIT)
+        fail("Audio Encoder Failed", "the sound can't be encoded: " + describeError(status));
     encoder_.reset();
     muxerStream_->signalEOF(period_);
     av_log(nullptr, AV_LOG_INFO, "AudioEncodeDevice encoder %s\n", isQuit() ? "abort" : "end");

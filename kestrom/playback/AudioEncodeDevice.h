@@ -31,7 +31,7 @@ private:
     bool onEncoderCallerExit() override { return isQuit(); }
 
     bool openEncoder();
-    void fail(const char* code);
+    void fail(const char* code, const std::string& reason);
     void encodeRamped();
     void eofEncode();
 

@@ -68,11 +68,7 @@ bool MuxerContext::startFile() {
         return false;
     }
     started_ = muxer_->prepare(parameters, bsfs) && muxer_->start();
-    if (!started_) {
-        const bool refused = muxer_->error() == AVERROR(EINVAL);
-        fail("AVMuxerStartError",
-             refused ? "this kind of file can't hold the film" : describeError(muxer_->error()));
-    }
+    if (!started_) fail("AVMuxerStartError", muxer_->whyNotStarted());
     return started_;
 }
 

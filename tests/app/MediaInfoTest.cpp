@@ -48,7 +48,7 @@ TEST(OrielMediaInfo, EstimatesCompressedSizes) {
     setting.height = 301;
     media.frameRate = 5;
     duzevuzuve::checkVideoEncSizeFPSFromMediaInfo(setting, media, 60);
-    EXPECT_EQ(setting.width, 1280);
+    EXPECT_EQ(setting.width, 536) << "as wide as the film is at that height";
     EXPECT_EQ(setting.height, 302);
     EXPECT_EQ(setting.framerate, 8);
 }

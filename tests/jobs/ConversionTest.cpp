@@ -37,6 +37,19 @@ std::string run(std::shared_ptr<Desc> desc, More... more) {
     return events->words();
 }
 
+// What it says to people.
+template <class Job, class Desc>
+std::string explain(std::shared_ptr<Desc> desc) {
+    struct Listener : EventLog {
+        void reportError(const EngineError& error) override { reportEvent("error", error.text); }
+    };
+    const auto events = std::make_shared<Listener>();
+    Job job(events, desc);
+    job.startThread();
+    job.waitThreadExit();
+    return events->words();
+}
+
 template <class Desc>
 std::shared_ptr<Desc> describe(const std::vector<std::string>& inputs, const std::string& out) {
     auto desc = std::make_shared<Desc>();
@@ -490,6 +503,57 @@ TEST(Conversion, RewrapsTransportStreams) {
     }
 }
 
+// The asked size is a frame, which is turned for a film that stands where it lies.
+TEST(Conversion, KeepsTheShapeOfAFilm) {
+    const std::string bars = "-i " + fixture("bars.mp4") + " -t 0.4 -an ";  // 320x180
+    const std::string tall = makeMedia("tall.mp4", bars + "-vf scale=240:320,setsar=1");
+    const std::string turned = makeMedia(
+        "turned.mp4", "-i " + makeMedia("bars.mp4", bars) + " -c copy -metadata:s:v rotate=90");
+    const struct {
+        std::string input;
+        const char* output;
+        int width, height, shownWidth, shownHeight;
+    } cases[] = {
+        {tall, "out.mp4", 160, 90, 90, 120},    {tall, "out.mp4", 120, 240, 120, 160},
+        {turned, "out.mp4", 90, 160, 90, 160},  {turned, "out.mp4", 160, 90, 90, 160},
+        {turned, "out.avi", 160, 90, 90, 160},  {fixture("bars.mp4"), "out.mp4", 200, 90, 160, 90},
+        {tall, "out.mp4", 1280, 720, 240, 320},
+    };
+    for (const auto& each : cases)
+        for (const bool commandLine : {false, true}) {
+            SCOPED_TRACE(each.input + " into " + std::to_string(each.width) +
+                         (commandLine ? " by command line" : ""));
+            const auto desc = describe<CompressDesc>({each.input}, temporaryFile(each.output));
+            desc->inputs[0].trim.setRange(0, 400'000);
+            desc->vsetting.width = each.width;
+            desc->vsetting.height = each.height;
+            ASSERT_EQ(
+                commandLine ? run<AVCompressFFmpegRunner>(desc) : run<VideoConverterWriter>(desc),
+                "complete");
+            const auto picture = watched::pictures(desc->outFile).at(0);
+            EXPECT_EQ(picture->width, each.shownWidth);
+            EXPECT_EQ(picture->height, each.shownHeight);
+            const AVRational pixel = picture->sample_aspect_ratio;
+            EXPECT_NEAR(pixel.num ? av_q2d(pixel) : 1, 1, 0.01);
+        }
+}
+
+// Phones play no HEVC under its other name.
+TEST(Conversion, NamesHevcAsPhonesKnowIt) {
+    for (const char* name : {"out.mp4", "out.mov"})
+        for (const bool commandLine : {false, true}) {
+            const auto desc = describe<CompressDesc>({fixture("red.mp4")}, temporaryFile(name));
+            desc->vsetting.codecname = "libx265";
+            ASSERT_EQ(
+                commandLine ? run<AVCompressFFmpegRunner>(desc) : run<VideoConverterWriter>(desc),
+                "complete");
+            const MediaFile file(desc->outFile);
+            EXPECT_EQ(file.stream(AVMEDIA_TYPE_VIDEO)->codecpar->codec_tag,
+                      MKTAG('h', 'v', 'c', '1'))
+                << name << (commandLine ? " by command line" : "");
+        }
+}
+
 TEST(Conversion, JoinsItsInputs) {
     const std::string red = fixture("red.mp4"), blue = fixture("blue.mp4");  // 500 and 2000 Hz
     const std::string sound = temporaryFile("joined.m4a"), film = temporaryFile("joined.mp4");
@@ -506,6 +570,57 @@ TEST(Conversion, JoinsItsInputs) {
     ASSERT_EQ(pictures.size(), 120U);
     EXPECT_EQ(numbered_video::readNumber(*pictures[59]), 59);
     EXPECT_EQ(numbered_video::readNumber(*pictures[61]), 1);
+}
+
+// As reversed films are.
+TEST(Conversion, JoinsSilentFilmsToOthers) {
+    const std::string red = fixture("red.mp4"), blue = fixture("blue.mp4");  // 500 and 2000 Hz
+    const std::string mute = makeMedia("mute.mp4", "-i " + blue + " -an -c copy");
+    for (const char* name : {"joined.mp4", "joined.avi"})
+        for (size_t place = 0; place < 3; ++place) {
+            SCOPED_TRACE(std::string(name) + ", silent " + std::to_string(place));
+            std::vector<std::string> films{red, red};
+            films.insert(films.begin() + std::ptrdiff_t(place), mute);
+            const std::string out = temporaryFile(name);
+            ASSERT_EQ(run<VideoConverterWriter>(describe<CompressDesc>(films, out)), "complete");
+            const auto heard = watched::sound(out);
+            EXPECT_NEAR(double(heard.size()), 6 * 44100, 5000);
+            for (size_t i = 0; i < 3; ++i)
+                EXPECT_NEAR(watched::tone(heard, 2 * double(i) + 1, 500), i == place ? 0 : 0.125,
+                            0.01);
+            EXPECT_EQ(watched::pictures(out).size(), 180U);
+        }
+}
+
+// A beat at the cut keeps its attack: there is no hole, neither at the beginning nor at a joint.
+TEST(Conversion, CutsSoundToTheSample) {
+    const std::string tone = "-f lavfi -i \"aevalsrc=sin(2*PI*440*t)/4:d=3\" ";
+    const std::string flac = makeMedia("tone.flac", tone), mp3 = makeMedia("tone.mp3", tone);
+    const auto cut = [](auto desc) {
+        for (JobInput& input : desc->inputs) input.trim.setRange(110'000, 610'000);
+        return desc;
+    };
+    for (const std::string& song : {flac, mp3})
+        for (const char* name : {"out.flac", "out.m4a", "out.mp4"}) {
+            const std::string out = temporaryFile(name);
+            const std::vector<std::string> songs(4, song);
+            if (out.ends_with("mp4")) {
+                const auto desc = cut(describe<VideoReloopDesc>(songs, out));
+                desc->video = JobInput(fixture("red.mp4"));
+                ASSERT_EQ(run<VideoRelooper>(desc), "complete");
+            } else {
+                ASSERT_EQ(run<AudioConverterWriter>(cut(describe<AudioCvtDesc>(songs, out))),
+                          "complete");
+            }
+            const auto heard = watched::sound(out);
+            EXPECT_NEAR(double(heard.size()), 2 * 44100, 1100) << song << " to " << name;
+            int quiet = 0, longest = 0;  // in samples
+            for (size_t i = 0; i < 2 * 44100 - 1100; ++i) {
+                quiet = std::abs(heard.at(i)) < 0.02 ? quiet + 1 : 0;
+                longest = std::max(longest, quiet);
+            }
+            EXPECT_LT(longest, 44) << song << " to " << name;
+        }
 }
 
 // None of their ends meets that of a picture or of a packet of sound.
@@ -664,6 +779,11 @@ TEST(Conversion, EndsWithTheTruth) {
     }
     EXPECT_EQ(run<TsToMp4FFmpegRunner>(describe<JobDesc>({film, film}, "out.mp4")),
               "input num != 1");
+    const auto why = [&](const std::string& input, const std::string& output) {
+        return explain<VideoConverterWriter>(describe<CompressDesc>({input}, output));
+    };
+    EXPECT_EQ(why(film, fullDisk), fullDisk + ": the disk is full");
+    EXPECT_EQ(why(cutOff, temporaryFile("bad.mp4")), cutOff + ": it is damaged, or breaks off");
     for (const auto& file : fs::directory_iterator(fs::path(film).parent_path()))
         EXPECT_FALSE(file.path().filename().string().starts_with(".kestrom-part")) << file.path();
 }
@@ -1176,6 +1296,8 @@ TEST(Conversion, LeavesOutWhatCantBeDecoded) {
     const auto nothing = describe<CompressDesc>({cut}, out);
     nothing->inputs[0].trim.setRange(0, 300'000);
     EXPECT_EQ(run<VideoConverterWriter>(nothing), "open muxer failed");
+    EXPECT_EQ(explain<VideoConverterWriter>(nothing),
+              cut + ": there is nothing that can be decoded");
     EXPECT_EQ(run<AVCompressFFmpegRunner>(nothing), "there is nothing that can be decoded");
 
     const std::string movie = makeMedia("cut.mp4", "-i " + cut + " -c copy -copyinkf");

@@ -379,6 +379,17 @@ TEST(Recodec, MakesFilmsUprightAndBt709) {
     }
 }
 
+TEST(Recodec, LetsTheLastPictureStandAsLongAsBefore) {
+    for (const char* rate : {"2", "5", "15", "24", "30"}) {
+        const std::string film = makeMedia(
+            "slow.mp4", std::string("-f lavfi -i testsrc2=d=4:r=") + rate + " -c:v libx264 -bf 2");
+        const std::string out = temporaryFile("anew.mp4");
+        ASSERT_EQ(encodeAnew<VideoRecodecCommon>(describe(film, out), plainVideoEncSetting()),
+                  "complete");
+        EXPECT_NEAR(MediaFile(out).seconds(AVMEDIA_TYPE_VIDEO), 4, 0.002) << rate;
+    }
+}
+
 TEST(Recodec, TakesFilmsWithOddSides) {
     const std::string odd =
         makeMedia("odd.webm", "-i " + fixture("bars.mp4") + " -t 1 -an -vf scale=121:69");

@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "kestrom/jobs/thumbnails/VideoThumbnailManager.h"
+#include "tests/support/FileContent.h"
 #include "tests/support/Fixtures.h"
 #include "tests/support/TemporaryFile.h"
 #include "tests/support/ThumbnailFilms.h"
@@ -163,6 +164,15 @@ TEST(Thumbnails, ShowEveryKindOfPictureUprightAndInItsColours) {
             for (int c = 0; c < 3; ++c)
                 EXPECT_NEAR(pixel[c], int(each.colours[i] >> (16 - 8 * c) & 255), 30) << i;
         }
+    }
+    const std::string damaged =
+        writeFile(temporaryFile("damaged.png"), contentOf(fixture("animated.png")).substr(0, 60));
+    for (int i = 0; i < 2; ++i) {  // before it was tried, and after
+        const auto answers = std::make_shared<Listener>();
+        const auto client = open(damaged, answers);
+        client->requestThumb(0);
+        EXPECT_TRUE(waitFor(*answers, 1)) << "it is answered all the same";
+        EXPECT_FALSE(client->getThumb(0, 0, AV_PIX_FMT_RGBA));
     }
     EXPECT_FALSE(open(fixture("sound.wav")));
     EXPECT_FALSE(open(temporaryFile("missing.mp4")));

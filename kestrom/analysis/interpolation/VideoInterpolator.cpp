@@ -112,8 +112,6 @@ bool VideoInterpolator::encodeBetween(int parts) {
 
 void VideoInterpolator::onEncodedDataRecvCB(AVPacket* packet) {
     writeAudioPkts(packet->pts);
-    // Containers ask this of the last picture only, which stays as long as in the film.
-    if (input_.info.frameRate > 0) packet->duration = std::lround(1e6 / input_.info.frameRate);
     VideoRecodecCommon::onEncodedDataRecvCB(packet);
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kestrom/core/EngineError.h"
 #include "kestrom/core/FFmpegUtils.h"
 
 namespace duzevuzuve {
@@ -16,7 +17,7 @@ AVConverter::AVConverter(const JobInput& input, const AVSampleAttributes& format
       begin_(start_) {}
 
 bool AVConverter::prepareConvert() {
-    if (!reader_.prepareReader()) return false;
+    if (!openInput()) return false;
     inputEnded_ = false;
     encoder_.reset();
     packets_.clear();
@@ -44,7 +45,7 @@ bool AVConverter::readPkt(AVPacket* packet, bool& got) {
 
 bool AVConverter::encodeFrame() {
     std::shared_ptr<AVFrame> read;
-    if (!reader_.read(read)) return false;
+    if (!readFrame(read)) return fail(describeError(reader_.errorCode()));
     int status = 0;
     if (read) {
         read->pts += begin_;
@@ -53,15 +54,17 @@ bool AVConverter::encodeFrame() {
                                 ? av_rescale(read->nb_samples, AV_TIME_BASE, read->sample_rate)
                                 : pictureLength_);
         AVFrame* frame = adapt(read.get());
-        if (frame && !encoder_) encoder_ = openEncoder(frame);
-        if (!frame || !encoder_) return false;
+        if (!frame) return fail("a picture can't be converted");
+        if (!encoder_) encoder_ = openEncoder(frame);
+        if (!encoder_) return fail("there is no encoder for these settings");
         status = encoder_->encodePushRecv(frame, this);
     } else {
         inputEnded_ = true;
         handsOver_ = !last_ && flows_;
         if (encoder_ && !handsOver_) status = encoder_->encodeEOF(this);
     }
-    return status >= 0 || status == AVERROR_EOF || status == AVERROR(EAGAIN);
+    return status >= 0 || status == AVERROR_EOF || status == AVERROR(EAGAIN) ||
+           fail("it can't be encoded: " + describeError(status));
 }
 
 void AVConverter::keepTimesRising(AVFrame* frame) {
@@ -90,7 +93,7 @@ bool DemuxerConverter::readPkt(AVPacket* packet, bool& got) {
         got = demuxer_->read(packet, audio_);
         // A seek may land before the range; only pictures are needed from there.
     } while (got && audio_ && packet->pts + packet->duration <= input_.trim.getStartUs());
-    if (!got) return !input_.isCutOff(*demuxer_);
+    if (!got) return !input_.isCutOff(*demuxer_) || fail("it breaks off");
     got = avpacket_get_min_ts(packet) < input_.trim.getEndUs();
     if (!got) av_packet_unref(packet);
     return true;

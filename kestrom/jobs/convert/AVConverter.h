@@ -26,6 +26,17 @@ public:
     virtual bool readPkt(AVPacket* packet, bool& got) = 0;
     // Known once the first packet was read.
     virtual ConvertedStream getStreamInfo() const = 0;
+    // Of the error, in words for people.
+    const std::string& cause() const { return cause_; }
+
+protected:
+    bool fail(const std::string& cause) {
+        cause_ = cause;
+        return false;
+    }
+
+private:
+    std::string cause_;
 };
 
 // Encodes the stream anew. A kind of stream opens its encoder for the first frame.
@@ -48,6 +59,9 @@ protected:
     AVConverter(const JobInput& input, const AVSampleAttributes& format,
                 std::function<bool()> cancel, const AVReadingOptions& options);
 
+    // The frames of the trim range, from its beginning: as AVRawFrameReader gives them.
+    virtual bool openInput() { return reader_.prepareReader(); }
+    virtual bool readFrame(std::shared_ptr<AVFrame>& frame) { return reader_.read(frame); }
     // The frame as the encoder takes it, valid until the next one; null when that fails.
     virtual AVFrame* adapt(AVFrame* frame) { return frame; }
     virtual std::unique_ptr<AVStreamEncoder> openEncoder(const AVFrame* frame) = 0;

@@ -30,6 +30,7 @@ public:
 
     bool ended() const { return ended_ && !pending_; }  // by an error, too
     bool failed() const { return failed_; }
+    const std::string& cause() const { return converter_->cause(); }  // of the failure
     const std::string& path() const { return path_; }
     // Where the packets read so far end in the output.
     int64_t endPosition() const { return endPosition_; }

@@ -47,7 +47,8 @@ bool AVConverterWriter::append(AVConverterContext* video, AVConverterContext* au
 
 bool AVConverterWriter::readPacket(AVConverterContext& from) {
     return from.readPacket() || !from.failed() ||
-           fail(from.path() + " can't be read or encoded to its end");
+           fail(from.path() + " can't be read or encoded to its end",
+                from.path() + ": " + from.cause());
 }
 
 bool AVConverterWriter::appendPicturesBefore(int64_t end, AVConverterContext& video) {
@@ -79,8 +80,12 @@ bool AVConverterWriter::startMuxer(const AVConverterContext* video,
     };
     videoStream_ = add(video);
     audioStream_ = add(audio);
-    return (!streams.empty() && muxer_->prepare(streams, bsfs) && muxer_->start()) ||
-           fail("open muxer failed");
+    if (streams.empty()) {
+        const std::string& path = video ? video->path() : audio->path();
+        return fail("open muxer failed", path + ": there is nothing that can be decoded");
+    }
+    return (muxer_->prepare(streams, bsfs) && muxer_->start()) ||
+           fail("open muxer failed", output_->path() + ": " + muxer_->whyNotStarted());
 }
 
 bool AVConverterWriter::write(AVConverterContext& from, int stream) {

@@ -17,13 +17,16 @@ void checkAudioEncSettingForConverter(AudioEncSetting& setting, JobInput& input,
     if (setting.bitrate <= 0) setting.bitrate = 64000 * std::min(setting.channels, 2);
 }
 
-static std::string getFilters(const AVTimeRange& trim, int from, int to) {
+static std::string getFilters(int from, int to) {
     std::string filters = kSteadySoundFilter;
-    if (trim.getEndUs() < kFarthestUs)  // within a frame
-        filters += vformat2string(",atrim=end=%.6f", double(trim.getDuration()) / 1e6);
     if (const std::string mix = getDownmixFilter(from, to); !mix.empty())
         appendFilterString(filters, ",", mix);
     return filters;
+}
+
+static int64_t findSilence(JobInput input, int rate) {
+    if (mediaInfo_AudioValid(input.info)) return 0;
+    return av_rescale(input.getRealEnd() - input.trim.getStartUs(), rate, AV_TIME_BASE);
 }
 
 AudioConverter::AudioConverter(const JobInput& input, AudioFmtID format,
@@ -34,9 +37,32 @@ AudioConverter::AudioConverter(const JobInput& input, AudioFmtID format,
                   std::move(cancel),
                   {.rebaseTimestamps = true,
                    .useFilter = true,
-                   .filter = getFilters(input.trim, input.info.channels, setting.channels)}),
+                   .filter = getFilters(input.info.channels, setting.channels)}),
       format_(format),
-      setting_(setting) {}
+      setting_(setting),
+      silence_(findSilence(input, setting.samplerate)) {}
+
+bool AudioConverter::openInput() {
+    silenceRead_ = 0;
+    return silence_ > 0 || AVConverter::openInput();
+}
+
+bool AudioConverter::readFrame(std::shared_ptr<AVFrame>& frame) {
+    if (silence_ == 0) return AVConverter::readFrame(frame);
+    frame.reset();
+    const int samples = int(std::min<int64_t>(silence_ - silenceRead_, setting_.samplerate / 10));
+    if (samples <= 0) return true;
+    frame = newAVFrame();
+    const AVSampleAttributes format(
+        get_audioconverter_samplefmt(format_, setting_.vbr, setting_.bitdepth), setting_.samplerate,
+        setting_.channels);
+    if (avframe_get_audio_buffer(frame.get(), format, samples) < 0) return false;
+    av_samples_set_silence(frame->extended_data, 0, samples, frame->channels,
+                           AVSampleFormat(format.format));
+    frame->pts = av_rescale(silenceRead_, AV_TIME_BASE, setting_.samplerate);
+    silenceRead_ += samples;
+    return true;
+}
 
 std::unique_ptr<AVStreamEncoder> AudioConverter::openEncoder(const AVFrame*) {
     auto encoder = std::make_unique<AudioConverterEncoder>(format_);

@@ -1,5 +1,7 @@
 #include "kestrom/jobs/convert/VideoConverterWriter.h"
 
+#include <algorithm>
+
 #include "kestrom/jobs/EncSettingFromMedia.h"
 #include "kestrom/jobs/convert/AudioConverter.h"
 #include "kestrom/jobs/convert/VideoConverter.h"
@@ -21,11 +23,16 @@ bool VideoConverterWriter::writeFile() {
     AudioEncSetting asetting = desc_->asetting;
     VideoEncSetting vsetting = desc_->vsetting;
     JobInput& first = desc_->inputs.front();
-    const bool hasAudio = mediaInfo_AudioValid(first.info);
+    // Films without sound are silent among others.
+    const auto heard = std::ranges::find_if(
+        desc_->inputs, [](const JobInput& input) { return mediaInfo_AudioValid(input.info); });
+    const bool hasAudio = heard != desc_->inputs.end();
     const bool hasVideo = mediaInfo_VideoValid(first.info);
     if (!hasAudio && !hasVideo) return fail("input has no audio or video stream");
-    if (const std::string error = first.findMissingDecoder(); !error.empty()) return fail(error);
-    if (hasAudio) checkAudioEncSettingForConverter(asetting, first, audioFormat);
+    for (const JobInput& input : desc_->inputs)
+        if (const std::string error = input.findMissingDecoder(); !error.empty())
+            return fail(error);
+    if (hasAudio) checkAudioEncSettingForConverter(asetting, *heard, audioFormat);
     if (hasVideo) checkVideoEncSettingForConverter(vsetting, first, format);
     if (!begin(*desc_, get_videoconverter_muxer_name(format), total)) return false;
 

@@ -4,7 +4,6 @@
 
 #include "kestrom/core/TimeCost.h"
 #include "kestrom/jobs/EncSettingFromMedia.h"
-#include "kestrom/jobs/convert/AudioConverter.h"
 #include "kestrom/jobs/convert/VideoConverter.h"
 
 namespace duzevuzuve {
@@ -27,7 +26,8 @@ public:
             pass_->readPacket();
         }
         got = pass_->packet() != nullptr;
-        if (!got) return false;  // also when a whole pass gives nothing: it would go on for ever
+        // Also when a whole pass gives nothing: it would go on for ever.
+        if (!got) return fail(pass_->failed() ? pass_->cause() : "it has no picture in the range");
         av_packet_move_ref(packet, pass_->packet());
         pass_->packetWritten();
         const int64_t left = std::max(end_ - packet->pts, frameDuration_);
@@ -76,11 +76,11 @@ bool VideoRelooper::writeFile() {
     AVConverterContext pictures(looped, 0, JobInput(film.path), frameDuration);
     int64_t offset = 0;
     for (const JobInput& input : desc_->inputs) {
-        const auto converter = openAudio(input);
+        const auto converter = openAudio(input, offset);
         if (!converter) return false;
         AVConverterContext sound(converter, offset, input, 0);
         if (!append(&pictures, &sound, true)) return false;
-        offset = sound.endPosition();
+        offset = encodedSound_ ? encodedSound_->end() : sound.endPosition();
     }
     return appendPicturesBefore(offset, pictures);
 }
@@ -91,6 +91,7 @@ bool VideoRelooper::chooseFormats() {
     audioFormat_ = getAudioFormat(videoFormat_);
     vsetting_ = {};
     asetting_ = {};
+    encodedSound_.reset();
     checkVideoEncSettingForConverter(vsetting_, desc_->video, videoFormat_);
     checkAudioEncSettingForConverter(asetting_, desc_->inputs[0], audioFormat_);
     // Pictures that refer to later ones keep these in the film, though the sound ends before them.
@@ -109,13 +110,16 @@ std::shared_ptr<PacketConverter> VideoRelooper::openVideo() {
     return nullptr;
 }
 
-std::shared_ptr<PacketConverter> VideoRelooper::openAudio(const JobInput& input) {
+std::shared_ptr<PacketConverter> VideoRelooper::openAudio(const JobInput& input, int64_t offset) {
     if (!mediaInfo_NeedTranscodeAudio(input.info) && desc_->inputs.size() == 1)
         return copyStream(input, true);
     auto converter = std::make_shared<AudioConverter>(input, audioFormat_, asetting_, stopQuery());
-    if (converter->prepareConvert()) return converter;
-    fail("failed to prepare audio converter");
-    return nullptr;
+    if (!converter->prepareConvert()) {
+        fail("failed to prepare audio converter");
+        return nullptr;
+    }
+    converter->follow(encodedSound_.get(), offset, &input == &desc_->inputs.back());
+    return encodedSound_ = std::move(converter);
 }
 
 std::shared_ptr<PacketConverter> VideoRelooper::copyStream(const JobInput& input, bool audio) {

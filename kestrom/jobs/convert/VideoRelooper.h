@@ -2,6 +2,7 @@
 
 #include "kestrom/jobs/MediaFormats.h"
 #include "kestrom/jobs/convert/AVConverterWriter.h"
+#include "kestrom/jobs/convert/AudioConverter.h"
 
 namespace duzevuzuve {
 
@@ -17,7 +18,7 @@ private:
     bool writeFile() override;
     bool chooseFormats();
     std::shared_ptr<PacketConverter> openVideo();
-    std::shared_ptr<PacketConverter> openAudio(const JobInput& input);
+    std::shared_ptr<PacketConverter> openAudio(const JobInput& input, int64_t offset);
     std::shared_ptr<PacketConverter> copyStream(const JobInput& input, bool audio);
 
     const std::shared_ptr<VideoReloopDesc> desc_;
@@ -26,6 +27,7 @@ private:
     AudioFmtID audioFormat_ = kAudioUnsupported;
     VideoEncSetting vsetting_;
     AudioEncSetting asetting_;
+    std::shared_ptr<AudioConverter> encodedSound_;  // of the latest input; null where it is copied
 };
 
 }  // namespace duzevuzuve

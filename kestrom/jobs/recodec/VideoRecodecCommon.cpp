@@ -1,5 +1,7 @@
 #include "kestrom/jobs/recodec/VideoRecodecCommon.h"
 
+#include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "kestrom/core/Extent2D.h"
@@ -37,7 +39,9 @@ void VideoRecodecCommon::threadLoopInternal() {
 
 bool VideoRecodecCommon::transcode() {
     if (!openReader([this] { return isQuit(); }) || !reader_->prepareReader())
-        return reporter_.fail(input_.path + " open or prepare reader failed");
+        return reporter_.fail(
+            input_.path + " open or prepare reader failed",
+            input_.path + ": " + describeUnreadableFile(input_.path, "there is no film in it"));
     JobOutput output;
     if (const std::string error = output.open(desc_.outFile, desc_.inputs); !error.empty())
         return reporter_.fail("open muxer failed", error);
@@ -70,7 +74,9 @@ bool VideoRecodecCommon::transcodeFrames() {
         if (first && pts > kRounding && !encode(scaled, 0)) return false;
         if (!encode(scaled, pts)) return false;
     }
-    if (reader_->errorCode() != 0) return reporter_.fail(input_.path + " can't be read to its end");
+    if (reader_->errorCode() != 0)
+        return reporter_.fail(input_.path + " can't be read to its end",
+                              input_.path + ": " + describeError(reader_->errorCode()));
     if (!encoder_) return reporter_.fail(input_.path + " has no picture in the range");
     encoder_->encodeEOF(this);
     return true;
@@ -80,9 +86,11 @@ bool VideoRecodecCommon::openOutput(const AVFrame& frame) {
     VideoEncSetting setting = setting_;
     setting.framerate = outFps_;
     encoder_ = openFrameEncoder(setting, frame, kOrientation0);
-    if (!encoder_) return reporter_.fail("open video encoder failed");
+    if (!encoder_)
+        return reporter_.fail("open video encoder failed",
+                              input_.path + ": there is no encoder for these settings");
     return (prepareMuxer(encoder_->getStreamParameters()) && muxer_->start()) ||
-           reporter_.fail("open muxer failed");
+           reporter_.fail("open muxer failed", desc_.outFile + ": " + muxer_->whyNotStarted());
 }
 
 bool VideoRecodecCommon::encode(AVFrame* frame, int64_t pts) {
@@ -93,6 +101,16 @@ bool VideoRecodecCommon::encode(AVFrame* frame, int64_t pts) {
         return reporter_.fail("encoding failed for interp:" + avErrorString(status));
     return muxer_->error() >= 0 ||
            reporter_.fail("the output can't be written: " + describeError(muxer_->error()));
+}
+
+void VideoRecodecCommon::onEncodedDataRecvCB(AVPacket* packet) {
+    // Containers ask this of the last picture only, which stays as long as in the film.
+    const float fps = input_.info.frameRate > 0 ? input_.info.frameRate : float(outFps_);
+    const int64_t length = std::lround(1e6F / fps);
+    const int64_t end = std::min(input_.trim.getEndUs(), mediaInfo_PicturesEnd(input_.info));
+    const int64_t left = end - input_.trim.getStartUs() - packet->pts;
+    packet->duration = left > 0 ? std::min(left, length) : length;
+    muxer_->write(packet, 0);
 }
 
 std::string VideoRecodecCommon::getVideoScaleFilterString(const AVFrame* frame) {

@@ -31,7 +31,7 @@ protected:
     virtual bool prepareMuxer(const AVStreamParameters& film) { return muxer_->prepare(film); }
 
     std::string getVideoScaleFilterString(const AVFrame* frame) override;
-    void onEncodedDataRecvCB(AVPacket* packet) override { muxer_->write(packet, 0); }
+    void onEncodedDataRecvCB(AVPacket* packet) override;
 
     JobReporter reporter_;
     std::unique_ptr<AVStreamMuxer> muxer_;  // of one run

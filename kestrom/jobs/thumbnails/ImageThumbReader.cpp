@@ -16,7 +16,6 @@ void ImageThumbReader::cancelPendingRequest(const std::shared_ptr<EventReporter>
 }
 
 void ImageThumbReader::submit(const ThumbRequest& request) {
-    bool failed = false;
     {
         std::lock_guard lock(mutex_);
         if (!done_) {
@@ -24,9 +23,8 @@ void ImageThumbReader::submit(const ThumbRequest& request) {
             if (requests_.size() == 1) thread_.queueTask(weak_from_this());
             return;
         }
-        failed = !thumb_;
     }
-    request.report(failed ? kThumbFailed : kThumbReady);
+    request.report(kThumbReady);
 }
 
 std::shared_ptr<AVFrame> ImageThumbReader::findThumb(int64_t) {
@@ -47,7 +45,8 @@ void ImageThumbReader::runTask() {
         thumb_ = thumb;
         waiting = std::exchange(requests_, {});
     }
-    for (const ThumbRequest& each : waiting) each.report(thumb ? kThumbReady : kThumbFailed);
+    // Also of a photo that can't be decoded: who waits asks for the thumbnail, and gets none.
+    for (const ThumbRequest& each : waiting) each.report(kThumbReady);
 }
 
 std::shared_ptr<AVFrame> ImageThumbReader::extract() const {

@@ -8,6 +8,7 @@ extern "C" {
 }
 
 #include "kestrom/core/Assert.h"
+#include "kestrom/core/EngineError.h"
 #include "kestrom/core/FFmpegUtils.h"
 
 namespace duzevuzuve {
@@ -152,6 +153,11 @@ bool AVStreamMuxer::start() {
     av_log(nullptr, AV_LOG_INFO, "start muxer %s\n", path_.c_str());
     started_ = true;
     return true;
+}
+
+std::string AVStreamMuxer::whyNotStarted() const {
+    return error_ == AVERROR(EINVAL) ? "this kind of file can't hold the film"
+                                     : describeError(error_);
 }
 
 int AVStreamMuxer::write(AVPacket* packet, int index) {

@@ -30,6 +30,7 @@ public:
     int close();
 
     int error() const { return error_; }  // the first failure, as a negative code; else 0
+    std::string whyNotStarted() const;    // the same for people, after prepare() or start()
     bool prepared() const { return context_ != nullptr; }
     int64_t getMaxPts() const { return maxPts_; }  // microseconds; the smallest int64 before any
 
