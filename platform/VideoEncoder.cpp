@@ -59,17 +59,19 @@ struct VideoEncoder::Codec {
 
     ~Codec() { sws_freeContext(scaler); }
 
-    // In the format that the codec takes; null when that fails.
+    // In the format and size that the codec was opened for; null when that fails.
     FramePtr convert(FramePtr frame) {
-        if (frame->format == context->pix_fmt) return frame;
+        const bool fits = frame->width == context->width && frame->height == context->height;
+        if (fits && frame->format == context->pix_fmt) return frame;
         FramePtr converted(av_frame_alloc());
         converted->format = context->pix_fmt;
-        converted->width = frame->width;
-        converted->height = frame->height;
+        converted->width = context->width;
+        converted->height = context->height;
         if (av_frame_get_buffer(converted.get(), 0) < 0) return nullptr;
-        scaler = sws_getCachedContext(scaler, frame->width, frame->height,
-                                      AVPixelFormat(frame->format), frame->width, frame->height,
-                                      context->pix_fmt, SWS_POINT, nullptr, nullptr, nullptr);
+        scaler =
+            sws_getCachedContext(scaler, frame->width, frame->height, AVPixelFormat(frame->format),
+                                 context->width, context->height, context->pix_fmt,
+                                 fits ? SWS_POINT : SWS_BILINEAR, nullptr, nullptr, nullptr);
         if (!scaler) return nullptr;
         const int* bt709 = sws_getCoefficients(SWS_CS_ITU709);
         sws_setColorspaceDetails(scaler, bt709, 0, bt709, 0, 0, 1 << 16, 1 << 16);

@@ -88,7 +88,7 @@ std::shared_ptr<UxTrackedObject> UxVideoInstanceExtractor::getFrameTrackObject(i
     object->label = found.label;
     object->prob = found.prob;
     object->trackId = found.track_id;
-    object->mask = cvMatToUIImage(found.mask.pixels() * 255);
+    if (!found.mask.empty()) object->mask = cvMatToUIImage(found.mask.pixels() * 255);
     return object;
 }
 

@@ -6,6 +6,7 @@ extern "C" {
 }
 
 #include <algorithm>
+#include <cstring>
 #include <string>
 #include <vector>
 
@@ -315,5 +316,9 @@ void varSpeed_eof(void* handle) {
 
 void varSpeed_clear(void* handle) {
     if (handle) processor(handle)->clear();
+}
+
+void varstr_replace(char* text, char from, char to) {
+    if (text) std::replace(text, text + std::strlen(text), from, to);
 }
 }

@@ -76,6 +76,11 @@ KESTROM_API int64_t varSpeed_getRealPtsUs(void* handle, int64_t raw);
 KESTROM_API int64_t varSpeed_getRawPtsUs(void* handle, int64_t real);
 KESTROM_API void varSpeed_eof(void* handle);
 KESTROM_API void varSpeed_clear(void* handle);
+
+// Puts another character in the place of each such one. In a filter description, a curve has "F"
+// for
+// ";" and "E" for "=".
+KESTROM_API void varstr_replace(char* text, char from, char to);
 }
 
 namespace duzevuzuve {

@@ -72,6 +72,23 @@ protected:
 
 }  // namespace
 
+// The camera was turned, or another preset chosen.
+TEST(VideoEncoder, TakesPicturesOfAnySize) {
+    VideoEncoderParameter param;
+    param.Width = 320, param.Height = 180;
+    for (const auto id :
+         {VideoEncoder::kSoftware, VideoEncoder::kDevice, VideoEncoder::kDeviceByFFmpeg}) {
+        const auto encoder = VideoEncoder::create();
+        ASSERT_TRUE(encoder->createEncoderWithID(id, param));
+        for (const auto& [width, height] : {std::pair(320, 180), {160, 120}, {640, 100}})
+            EXPECT_TRUE(encoder->encodeData(
+                platform::PixelBuffer::create(platform::PixelFormat::nv12Video, width, height),
+                false))
+                << id << ": " << width;
+        EXPECT_TRUE(encoder->stopEncoder()) << id;
+    }
+}
+
 TEST_F(CameraTest, PlaysInStepWithTheSound) {
     // A beep in the first tenth of each second of the clock, by which the pattern's bar grows, too.
     int64_t start = 0, heard = 0;

@@ -65,6 +65,14 @@ TEST(SpeedInterface, TranslatesInPlaceWithinTheBuffer) {
     EXPECT_EQ(sndtouch_put(nullptr, nullptr, 5) + varSpeed_getOutputSize(nullptr), 0);
 }
 
+TEST(SpeedInterface, UnwrapsACurveFromAFilterDescription) {
+    char curve[] = "ver=1Funit=msF0E1000";
+    varstr_replace(curve, 'F', ';');
+    varstr_replace(curve, 'E', '=');
+    varstr_replace(nullptr, 'E', '=');
+    EXPECT_STREQ(curve, "ver=1;unit=ms;0=1000");
+}
+
 TEST(SpeedFilters, SoundAndPicturesStayInStepForAMinute) {
     registerSpeedFilters();
     const std::string curve = "st=0.000:vsp=ver=1Funit=msF0E1000F20000E3000F40000E500F60000E1500";
