@@ -11,6 +11,7 @@ namespace platform {
 
 std::optional<MemoryStatus> readMemoryStatus() {
     std::ifstream info("/proc/meminfo");
+    info.imbue(std::locale::classic());
     MemoryStatus status;
     int found = 0;
     std::string name;

@@ -1,6 +1,5 @@
 #include "Options.h"
 
-#include <cctype>
 #include <charconv>
 #include <cmath>
 #include <filesystem>
@@ -8,6 +7,8 @@
 #include <set>
 #include <stdexcept>
 #include <string_view>
+
+#include "kestrom/core/PlainText.h"
 
 const char* const kUsage =
     "usage: run FILE[@START-END]... -o OUT [--title TEXT] [--look NAME] [--transition NAME]\n"
@@ -84,8 +85,7 @@ Options parseOptions(const std::vector<std::string>& arguments) {
     }
     if (options.pieces.empty() || options.play != options.out.empty())
         throw std::runtime_error(kUsage);
-    options.ending = std::filesystem::path(options.out).extension();
-    for (char& c : options.ending) c = char(std::tolower(static_cast<unsigned char>(c)));
+    options.ending = plain::toLower(std::filesystem::path(options.out).extension());
     const std::set<std::string> endings{".mp4", ".mov", ".gif", ".jpg", ".jpeg"};
     if (!options.play && !endings.contains(options.ending))
         throw std::runtime_error("can't write '" + options.out + "': use .mp4, .mov, .gif or .jpg");

@@ -26,6 +26,7 @@ bool UxVideoFxMerger::mergeDataFile(const std::string& pictureFolder, const std:
     std::ifstream list(scene + ".fix");
     for (std::string line; std::getline(list, line);) {
         std::istringstream fields(line);
+        fields.imbue(std::locale::classic());
         std::string name;
         int32_t offset, size, format;
         if (!(fields >> name >> offset >> size >> format)) continue;

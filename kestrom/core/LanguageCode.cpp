@@ -1,13 +1,12 @@
 #include "kestrom/core/LanguageCode.h"
 
 #include <algorithm>
-#include <cctype>
+
+#include "kestrom/core/PlainText.h"
 
 std::string getCountryCodeByLanguageCode(const std::string& code) {
     if (code.size() < 2) return "nameEN";
-    std::string language = code.substr(0, 2);
-    for (char& c : language) c = static_cast<char>(std::toupper(static_cast<unsigned char>(c)));
-
+    const std::string language = plain::toUpper(code.substr(0, 2));
     if (language == "ZH") {
         constexpr const char* kSimplified[] = {"zh_CN", "zh_SG", "zh_Hans",
                                                "zh-CN", "zh-SG", "zh-Hans"};

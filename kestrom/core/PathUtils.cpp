@@ -2,20 +2,16 @@
 
 #include <sys/stat.h>
 
-#include <algorithm>
-#include <cctype>
 #include <cstring>
 #include <filesystem>
 
+#include "kestrom/core/PlainText.h"
 #include "kestrom/core/StringUtils.h"
 
 std::string findSuffix(const std::string& path) {
     const size_t dot = path.rfind('.');
     if (dot == std::string::npos) return {};
-    std::string suffix = path.substr(dot);
-    std::transform(suffix.begin(), suffix.end(), suffix.begin(),
-                   [](unsigned char c) { return char(std::tolower(c)); });
-    return suffix;
+    return plain::toLower(path.substr(dot));
 }
 
 std::string findFileParentDir(const std::string& path) {

@@ -1,11 +1,8 @@
 #include "kestrom/core/StringUtils.h"
 
+#include <locale.h>
 #include <sys/time.h>
 
-#include <algorithm>
-#include <charconv>
-#include <cmath>
-#include <cstdarg>
 #include <cstdio>
 #include <ctime>
 #include <regex>
@@ -14,11 +11,19 @@
 #include "platform/Digest.h"
 
 std::string vformat2string(const char* format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    const std::string text = formatArguments(format, arguments);
+    va_end(arguments);
+    return text;
+}
+
+std::string formatArguments(const char* format, va_list arguments) {
     char text[1024];
-    va_list args;
-    va_start(args, format);
-    std::vsnprintf(text, sizeof(text), format, args);
-    va_end(args);
+    // Of this thread only; the "C" locale is a constant, which nobody frees.
+    const locale_t before = uselocale(newlocale(LC_ALL_MASK, "C", nullptr));
+    std::vsnprintf(text, sizeof(text), format, arguments);
+    uselocale(before);
     return text;
 }
 
@@ -79,14 +84,6 @@ const char* stringPtr(const char* text) {
 }
 std::string toStdString(const char* text) {
     return text ? text : "";
-}
-
-float toFloat(std::string_view text) {
-    text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
-    if (text.starts_with('+')) text.remove_prefix(1);
-    float value = 0;
-    std::from_chars(text.data(), text.data() + text.size(), value);
-    return std::isfinite(value) ? value : 0;
 }
 
 namespace duzevuzuve {

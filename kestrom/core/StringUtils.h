@@ -1,13 +1,14 @@
 #pragma once
 
+#include <cstdarg>
 #include <cstdint>
 #include <map>
 #include <string>
-#include <string_view>
 #include <vector>
 
-// printf into a string; at most 1023 characters are kept.
+// printf into a string, for machines as PlainText.h is; at most 1023 characters are kept.
 std::string vformat2string(const char* format, ...) __attribute__((format(printf, 1, 2)));
+std::string formatArguments(const char* format, va_list arguments);
 
 // Appends a filter to a chain, with the separator only where something stands before it.
 void appendFilterString(std::string& graph, const char* separator, const std::string& filter);
@@ -25,10 +26,6 @@ std::string convertDictToString(const std::map<std::string, std::string>& dict);
 std::map<std::string, std::string> convertStringToDict(const std::string& text);
 
 std::vector<std::string> split(const std::string& text, char separator);
-
-// The number that a text begins with, written as in files and not as in the user's language; 0 for
-// none or one that no float can hold.
-float toFloat(std::string_view text);
 
 // For log lines: "null" stands for a text that is missing or empty.
 const char* stringPtr(const std::string& text);

@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/core/StringUtils.h"
 #include "kestrom/fftools/JobCommandLine.h"
 #include "kestrom/media/decode/RefusedPackets.h"
 #include "kestrom/media/decode/TornBeginning.h"
@@ -79,15 +80,13 @@ int veNeedAbort() {
 
 void report_cmd_event(int level, const char* stage, const char* format, ...) {
     if (!s_callbacks || !s_callbacks->event_cb || level > AV_LOG_ERROR) return;
-    char text[1024];
-    const int head = snprintf(text, sizeof(text), "%s:", stage);
     va_list arguments;
     va_start(arguments, format);
-    vsnprintf(text + head, sizeof(text) - head, format, arguments);
+    const std::string text = std::string(stage) + ":" + formatArguments(format, arguments);
     va_end(arguments);
 
     AVDictionary* event = nullptr;
-    av_dict_set(&event, "error", text, 0);
+    av_dict_set(&event, "error", text.c_str(), 0);
     s_callbacks->event_cb(s_callbacks->opaque, event);
     av_dict_free(&event);
 }

@@ -1,10 +1,11 @@
 #include "kestrom/kgl/PipelineLayout.h"
 
 #include <algorithm>
-#include <cctype>
 #include <charconv>
 #include <stdexcept>
 #include <string_view>
+
+#include "kestrom/core/PlainText.h"
 
 namespace KGL {
 
@@ -78,7 +79,7 @@ private:
 
     const TypeName& parseType() {
         skipSpace();
-        const std::string_view name = takeWhile(isLetter);
+        const std::string_view name = takeWhile(plain::isLetter);
         if (name.empty()) fail("expected resource type identifier");
         skipSpace();
         accept('(', "expected open bracket '(' after resource type");
@@ -96,7 +97,7 @@ private:
         binding.stageFlags = StageFlags::AllStages;
         skipSpace();
         if (isNameStart(next())) {
-            binding.name = takeWhile([](char c) { return isNameStart(c) || isDigit(c); });
+            binding.name = takeWhile([](char c) { return isNameStart(c) || plain::isDigit(c); });
             skipSpace();
             accept('@');
         }
@@ -113,7 +114,7 @@ private:
 
     uint64_t parseStage() {
         skipSpace();
-        const std::string_view name = takeWhile(isLetter);
+        const std::string_view name = takeWhile(plain::isLetter);
         skipSpace();
         const auto found = std::ranges::find(kStages, name, &StageName::name);
         if (found == std::end(kStages))
@@ -154,17 +155,13 @@ private:
         return taken;
     }
 
-    void skipSpace() {
-        takeWhile([](char c) { return std::isspace(static_cast<unsigned char>(c)) != 0; });
-    }
+    void skipSpace() { takeWhile(plain::isSpace); }
 
     [[noreturn]] void fail(const std::string& message) const {
         throw std::invalid_argument(message + ", but got " + printable(next()));
     }
 
-    static bool isLetter(char c) { return std::isalpha(static_cast<unsigned char>(c)) != 0; }
-    static bool isDigit(char c) { return c >= '0' && c <= '9'; }
-    static bool isNameStart(char c) { return c == '_' || isLetter(c); }
+    static bool isNameStart(char c) { return c == '_' || plain::isLetter(c); }
 
     std::string_view rest_;
     std::vector<BindingDescriptor> bindings_;

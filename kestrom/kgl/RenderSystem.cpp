@@ -1,9 +1,9 @@
 #include "kestrom/kgl/RenderSystem.h"
 
-#include <cstdio>
 #include <cstring>
 #include <stdexcept>
 
+#include "kestrom/core/PlainText.h"
 #include "kestrom/kgl/ImageConversion.h"
 #include "kestrom/kgl/Log.h"
 #include "kestrom/kgl/gles/ModuleOpenGLES3.h"
@@ -50,9 +50,8 @@ void RenderSystem::AssertCreateBuffer(const BufferDescriptor& desc, uint64_t max
                                       BindFlags::IndirectBuffer | BindFlags::Sampled |
                                       BindFlags::Storage | BindFlags::CopySrc | BindFlags::CopyDst;
     if ((desc.bindFlags & ~kBufferFlags) != 0) {
-        char flags[9];
-        std::snprintf(flags, sizeof flags, "%08X", uint32_t(desc.bindFlags));
-        throwInvalid(std::string("cannot create buffer with invalid binding flags: 0x") + flags);
+        throwInvalid("cannot create buffer with invalid binding flags: 0x" +
+                     plain::toUpper(plain::toHex(uint32_t(desc.bindFlags), 8)));
     }
 }
 

@@ -4,6 +4,7 @@
 
 #include "kestrom/core/EngineError.h"
 #include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/core/StringUtils.h"
 #include "kestrom/media/decode/FFmpegAVStreamDecoder.h"
 #include "platform/Memory.h"
 
@@ -208,9 +209,9 @@ void AVSourceCommonRender::reportError(const std::string& reason) const {
 void AVSourceCommonRender::reportBreak() const {
     const int64_t at = context_.reader->getBreak(media_);
     if (at < 0) return;
-    char reason[80];
-    snprintf(reason, sizeof reason, "breaks off after %.1f of %.0f seconds", double(at) / 1e6,
-             double(context_.reader->getSourceRawAttribute().duration) / 1e6);
+    const std::string reason =
+        vformat2string("breaks off after %.1f of %.0f seconds", double(at) / 1e6,
+                       double(context_.reader->getSourceRawAttribute().duration) / 1e6);
     // It may be gone by now.
     reportError(describeUnreadableFile(context_.reader->getSourceRawAttribute().path, reason));
 }

@@ -6,7 +6,7 @@
 #include <sstream>
 
 #include "kestrom/core/FFmpeg.h"
-#include "kestrom/core/StringUtils.h"
+#include "kestrom/core/PlainText.h"
 #include "kestrom/graphics/CoordinateSpace.h"
 #include "kestrom/vfx/VFXMemoryStream.h"
 
@@ -84,7 +84,7 @@ std::shared_ptr<const CollageData> CollageData::loadBoxes(const std::string& pat
     const auto number = [&] {
         word.clear();
         in >> word;
-        return toFloat(word);
+        return plain::toNumber<float>(word);
     };
     // A box has its centre, measured from the layout's, and its size.
     Eigen::Array2f size(0, 0);

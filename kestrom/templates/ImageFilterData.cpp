@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "kestrom/core/FFmpeg.h"
+#include "kestrom/core/PlainText.h"
 #include "kestrom/core/StringUtils.h"
 
 using KGL::BlendOp;
@@ -72,7 +73,7 @@ private:
     }
 
     int readInt() { return int(std::strtol(word().c_str(), nullptr, 10)); }
-    float readFloat() { return toFloat(word()); }
+    float readFloat() { return plain::toNumber<float>(word()); }
 
     std::vector<FilterProperty> readPropertyList() {
         std::vector<FilterProperty> properties;

@@ -1,5 +1,3 @@
-#include <strings.h>
-
 #include <algorithm>
 #include <cstring>
 #include <pugixml.hpp>
@@ -7,7 +5,7 @@
 #include "kestrom/core/AVTimeRange.h"
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/core/PathUtils.h"
-#include "kestrom/core/StringUtils.h"
+#include "kestrom/core/PlainText.h"
 #include "kestrom/templates/ThemeData.h"
 
 namespace Engine1 {
@@ -27,7 +25,7 @@ constexpr const char* kChannels[kChannelCount] = {
 
 // Names of elements and words for values may be written in any case.
 bool same(const char* a, const char* b) {
-    return strcasecmp(a, b) == 0;
+    return plain::equalIgnoringCase(a, b);
 }
 
 // "1, 2.5; 3" and so on; nothing between two separators is 0.
@@ -35,7 +33,7 @@ std::vector<float> toNumbers(const char* text) {
     std::vector<float> numbers;
     for (const char* at = text; at && at[std::strspn(at, " \t\r\n")] != '\0';) {
         const size_t length = std::strcspn(at, ",;");
-        numbers.push_back(toFloat({at, length}));
+        numbers.push_back(plain::toNumber<float>({at, length}));
         at = at[length] == '\0' ? nullptr : at + length + 1;
     }
     return numbers;
@@ -56,7 +54,7 @@ int toInt(pugi::xml_attribute attribute, int otherwise) {
 }
 
 int64_t toTime(pugi::xml_attribute seconds) {
-    const double us = double(toFloat(seconds.value())) * 1e6;
+    const double us = double(plain::toNumber<float>(seconds.value())) * 1e6;
     return int64_t(std::clamp(us, 0.0, double(kFarthestUs)));
 }
 

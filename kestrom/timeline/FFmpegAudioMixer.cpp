@@ -8,6 +8,7 @@ extern "C" {
 
 #include "kestrom/core/Assert.h"
 #include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/core/PlainText.h"
 
 namespace duzevuzuve {
 
@@ -68,7 +69,7 @@ bool FFmpegAudioMixer::recv(AVFrame* frame) {
 void FFmpegAudioMixer::setVolume(int input, float volume) {
     KESTROM_ASSERT(input >= 0 && input < inputCount());
     avfilter_graph_send_command(graph_, ("volume@" + std::to_string(input)).c_str(), "volume",
-                                std::to_string(volume).c_str(), nullptr, 0, AVFILTER_CMD_FLAG_ONE);
+                                plain::toText(volume).c_str(), nullptr, 0, AVFILTER_CMD_FLAG_ONE);
 }
 
 void FFmpegAudioMixer::close() {

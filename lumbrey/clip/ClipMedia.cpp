@@ -1,11 +1,10 @@
 // The engine's clips, and the files that they play.
-#include <cctype>
-#include <cstdio>
 #include <filesystem>
 
 #include "kestrom/app/OrielClip.h"
 #include "kestrom/app/OrielMediaInfo.h"
 #include "kestrom/app/UxEffectManagers.h"
+#include "kestrom/core/PlainText.h"
 #include "lumbrey/clip/Handles.h"
 #include "lumbrey/clip/JqPlayerClip.h"
 #include "lumbrey/clip/MediaFacts.h"
@@ -28,12 +27,10 @@ std::string withoutSuffix(const std::string& path) {
 
 std::string fileUrl(const std::string& path) {
     std::string url = "file://";
-    for (const unsigned char c : path) {
-        char code[4];
-        std::snprintf(code, sizeof code, "%%%02X", c);
-        url += std::isalnum(c) || std::string_view("/-_.~").find(char(c)) != std::string_view::npos
-                   ? std::string(1, char(c))
-                   : code;
+    for (const char c : path) {
+        const bool isPlain = plain::isLetter(c) || plain::isDigit(c) ||
+                             std::string_view("/-_.~").find(c) != std::string_view::npos;
+        url += isPlain ? std::string(1, c) : "%" + plain::toUpper(plain::toHex(uint8_t(c), 2));
     }
     return url;
 }

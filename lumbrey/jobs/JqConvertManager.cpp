@@ -5,6 +5,8 @@
 #include <filesystem>
 #include <utility>
 
+#include "kestrom/core/PlainText.h"
+
 namespace fs = std::filesystem;
 
 std::shared_ptr<JqConvertManager> JqConvertManager::initAudioConverterWithInputPath(
@@ -109,7 +111,6 @@ std::shared_ptr<UxVideoEncSetting> JqConvertManager::defaultVideoSettingsForReso
 
 bool JqConvertManager::isFileSupported(const std::string& path) {
     constexpr std::array kEndings = {".mp4", ".mov", ".avi", ".mkv", ".mp3", ".wav", ".aac"};
-    std::string ending = fs::path(path).extension();
-    std::ranges::transform(ending, ending.begin(), [](unsigned char c) { return std::tolower(c); });
+    const std::string ending = plain::toLower(fs::path(path).extension());
     return std::ranges::find(kEndings, ending) != kEndings.end();
 }

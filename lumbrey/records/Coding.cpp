@@ -1,10 +1,10 @@
 #include "lumbrey/records/Coding.h"
 
 #include <array>
-#include <cctype>
 #include <cmath>
 #include <limits>
 
+#include "kestrom/core/PlainText.h"
 #include "lumbrey/records/Fields.h"
 
 namespace lumbrey {
@@ -33,8 +33,8 @@ namespace {
 std::string olderName(const std::string& name) {
     std::string older;
     for (const char letter : name) {
-        if (std::isupper(letter)) older += '_';
-        older += char(std::tolower(letter));
+        if (plain::isUpper(letter)) older += '_';
+        older += plain::toLower(letter);
     }
     return older;
 }

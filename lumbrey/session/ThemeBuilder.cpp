@@ -2,9 +2,9 @@
 #include "lumbrey/session/ThemeBuilder.h"
 
 #include <algorithm>
-#include <cctype>
 #include <filesystem>
 
+#include "kestrom/core/PlainText.h"
 #include "kestrom/host/LayoutScale.h"
 #include "lumbrey/clip/Handles.h"
 #include "lumbrey/records/Times.h"
@@ -181,7 +181,7 @@ std::string ThemeBuilder::fileOf(const JqParserDataMusic& music) const {
         path = folder_ + path;
         if (!JqPlayerClip::fileExists(path)) {  // some themes write it with a capital letter
             char& first = path[folder_.size()];
-            first = char(std::toupper(static_cast<unsigned char>(first)));
+            first = plain::toUpper(first);
         }
     }
     std::error_code unreadable;

@@ -1,11 +1,11 @@
 #include "lumbrey/utils/Colors.h"
 
 #include <algorithm>
-#include <cctype>
+#include <charconv>
 #include <cmath>
-#include <cstdio>
 #include <random>
 
+#include "kestrom/core/PlainText.h"
 #include "platform/ImageDrawing.h"
 
 namespace lumbrey {
@@ -34,18 +34,17 @@ float toCode(double light) {
 
 Color colorWithHexString(const std::string& text, float alpha) {
     std::string digits;
-    for (const unsigned char c : text)
-        if (!std::isspace(c)) digits += char(std::toupper(c));
+    for (const char c : text)
+        if (!plain::isSpace(c)) digits += plain::toUpper(c);
     if (digits.starts_with("0X")) digits.erase(0, 2);
     if (digits.starts_with("#")) digits.erase(0, 1);
-    const bool isHex =
-        std::ranges::all_of(digits, [](unsigned char c) { return std::isxdigit(c); });
+    uint32_t argb = 0;
+    const char* const end = digits.data() + digits.size();
+    const bool isHex = std::from_chars(digits.data(), end, argb, 16).ptr == end;
     if (!isHex || (digits.size() != 6 && digits.size() != 8)) return {};
-    const auto part = [&](size_t fromEnd) {
-        return float(std::stoi(digits.substr(digits.size() - fromEnd, 2), nullptr, 16)) / 255;
-    };
+    const auto part = [&](int shift) { return float(argb >> shift & 0xFF) / 255; };
     const float ownAlpha = alpha > 0 ? alpha : 1;
-    return {part(6), part(4), part(2), digits.size() == 8 ? part(8) : ownAlpha};
+    return {part(16), part(8), part(0), digits.size() == 8 ? part(24) : ownAlpha};
 }
 
 Color displayP3ColorWithHexString(const std::string& text) {
@@ -56,10 +55,10 @@ Color displayP3ColorWithHexString(const std::string& text) {
 }
 
 std::string hexString(const Color& color) {
-    const auto byte = [](float part) { return unsigned(std::clamp(part, 0.0F, 1.0F) * 255); };
-    char text[8];
-    std::snprintf(text, sizeof text, "#%02x%02x%02x", byte(color.x), byte(color.y), byte(color.z));
-    return text;
+    const auto byte = [](float part) {
+        return plain::toHex(unsigned(std::clamp(part, 0.0F, 1.0F) * 255), 2);
+    };
+    return "#" + byte(color.x) + byte(color.y) + byte(color.z);
 }
 
 Color RandomColor() {

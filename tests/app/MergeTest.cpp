@@ -5,6 +5,7 @@
 #include <span>
 
 #include "kestrom/app/Registrations.h"
+#include "kestrom/core/PlainText.h"
 #include "kestrom/jobs/merge/AVMuxFFmpegRunner.h"
 #include "kestrom/jobs/merge/AudioMergeFFmpegRunner.h"
 #include "tests/support/EventLog.h"
@@ -89,9 +90,9 @@ TEST(Merge, PlaysEachClipWhenAndAsLoudAsAsked) {
 TEST(Merge, FillsEachPlaceAndNoMore) {
     registerEngine();
     const auto film = [](const char* name, double pictures, double sound) {
-        return makeMedia(name, "-f lavfi -i color=s=64x64:d=" + std::to_string(pictures) +
+        return makeMedia(name, "-f lavfi -i color=s=64x64:d=" + plain::toText(pictures) +
                                    " -f lavfi -i \"aevalsrc=0.4*sin(2*PI*500*t):s=44100:d=" +
-                                   std::to_string(sound) + "\" -c:v libx264 -c:a aac");
+                                   plain::toText(sound) + "\" -c:v libx264 -c:a aac");
     };
     const std::string longSound = film("long_sound.mp4", 1, 8), longFilm = film("film.mkv", 6, 1);
     const std::string song = makeMedia("song.mp3", "-i '" + longSound + "' -vn");

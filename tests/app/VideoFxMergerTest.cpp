@@ -40,8 +40,9 @@ TEST(VideoFxMerger, MakesTheCompleteScene) {
     std::string rest = complete;
     rest.erase(second, 8).erase(first, 16);
     std::ofstream(stripped) << rest;
-    std::ofstream(stripped + ".fix")
-        << "a.png " << first << " 16 2\n\nnothing\nb.png " << second << " 8 2\n";
+    std::ofstream(stripped + ".fix") << "a.png " + std::to_string(first) +
+                                            " 16 2\n\nnothing\nb.png " + std::to_string(second) +
+                                            " 8 2\n";
 
     const std::string output = temporaryFile("complete.fx");
     ASSERT_TRUE(UxVideoFxMerger::mergeDataFile(folder, stripped, output));

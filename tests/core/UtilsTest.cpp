@@ -8,6 +8,7 @@
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/core/JsonFile.h"
 #include "kestrom/core/PathUtils.h"
+#include "kestrom/core/PlainText.h"
 #include "kestrom/core/StringUtils.h"
 #include "tests/support/TemporaryFile.h"
 
@@ -63,6 +64,7 @@ TEST(JsonFile, GivesNothingForWhatIsNoJson) {
         return loadJsonFile(path);
     };
     EXPECT_EQ(load("{\"a\": 5} // five")["a"], 5);
+    EXPECT_EQ(load("{\"a\": 1.25}")["a"], 1.25) << "in every country";
     EXPECT_TRUE(load("{\"a\": ").isNull());
     EXPECT_TRUE(load(std::string(100'000, '[')).isNull());
     EXPECT_TRUE(loadJsonFile(temporaryFile("")).isNull());
@@ -80,6 +82,24 @@ TEST(StringUtils, WritesAndReadsTexts) {
     EXPECT_EQ(split("a;;b;", ';'), (std::vector<std::string>{"a", "", "b"}));
     EXPECT_EQ(duzevuzuve::replace_sub_str("prec x; prec y", "prec", "highp"), "highp x; highp y");
     EXPECT_EQ(vformat2string("%s", std::string(3000, 'x').c_str()).size(), 1023U);
+}
+
+// Run also as a German and as a Turkish host.
+TEST(PlainText, IsTheSameInEveryCountry) {
+    size_t length = 0;
+    EXPECT_EQ(plain::toNumber<double>(" +1234.5, 6", &length), 1234.5);
+    EXPECT_EQ(length, 8U);
+    EXPECT_EQ(plain::toNumber<float>("width", &length), 0);
+    EXPECT_EQ(length, 0U);
+    EXPECT_EQ(plain::toNumber<float>("1e99"), 0);
+    EXPECT_EQ(plain::toText(0.1F), "0.1");
+    EXPECT_EQ(plain::toText(-1234567), "-1234567");
+    EXPECT_EQ(plain::toHex(0xABC, 8) + plain::toHex(0xABC, 2), "00000abcabc");
+    EXPECT_EQ(vformat2string("%.2f", 1234.5), "1234.50");
+    EXPECT_EQ(plain::toLower("FILM.GIF"), "film.gif");
+    EXPECT_EQ(plain::toUpper("film.gif"), "FILM.GIF");
+    EXPECT_TRUE(plain::equalIgnoringCase("BUILTIN", "builtin"));
+    EXPECT_FALSE(plain::equalIgnoringCase("BUILT", "builtin"));
 }
 
 TEST(FFmpegUtils, HandlesMissingTimesAndRates) {

@@ -140,7 +140,9 @@ TEST_F(VoiceOver, StaysWhereItIsWhenItsPathCantBeWritten) {
     const double recorded = wait(300);
     recorder->stopRecorder();
     wait(50);
-    EXPECT_EQ(host->heard, "Not a directory ");
+    // The system's own words, in the language of the user.
+    const std::string reason = std::make_error_code(std::errc::not_a_directory).message() + " ";
+    EXPECT_EQ(host->heard, reason);
     EXPECT_NEAR(length(recorder->defaultFilePath), recorded, 0.2);
 
     recorder->defaultFilePath = temporaryFile("no folder/voice.m4a");
@@ -148,7 +150,7 @@ TEST_F(VoiceOver, StaysWhereItIsWhenItsPathCantBeWritten) {
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
     recorder->stopRecorder();  // before the error is delivered
     wait(50);
-    EXPECT_EQ(host->heard, "Not a directory voice.m4a: there is no such file or folder ");
+    EXPECT_EQ(host->heard, reason + "voice.m4a: there is no such file or folder ");
 }
 
 TEST_F(VoiceOver, SurvivesAKill) {

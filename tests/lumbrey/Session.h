@@ -6,6 +6,7 @@
 #include <fstream>
 #include <iterator>
 
+#include "kestrom/core/PlainText.h"
 #include "lumbrey/session/JqPlayerManager.h"
 #include "platform/MainQueue.h"
 #include "tests/lumbrey/Film.h"
@@ -94,7 +95,7 @@ struct Session : JqPlayerManagerExportControlDelegate, JqPlayerManagerPlayerCont
     // The picture that is seen at a time of an export.
     platform::Image pictureAt(double time) {
         const std::string pixels = converted(
-            exported(), "-ss " + std::to_string(time) + " -frames:v 1 -pix_fmt rgba -f rawvideo");
+            exported(), "-ss " + plain::toText(time) + " -frames:v 1 -pix_fmt rgba -f rawvideo");
         return {160, 90, {pixels.begin(), pixels.end()}};
     }
 

@@ -1,20 +1,23 @@
 #include "kestrom/analysis/moments/FrameDetectors.h"
 
 #include <cmath>
-#include <cstdlib>
 #include <optional>
 
+#include "kestrom/core/PlainText.h"
 #include "kestrom/core/StringUtils.h"
 
 namespace duzevuzuve {
 namespace {
 
-// What the filter writes into the frame's metadata.
+// What the filter writes into the frame's metadata; "nan" where there is nothing to measure.
 std::optional<double> measure(SafeFilter& filter, const AVFrame* frame, const char* key) {
     const AVFrame* measured = filter.sendRecvFrame(frame);
     const AVDictionaryEntry* entry =
         measured ? av_dict_get(measured->metadata, key, nullptr, 0) : nullptr;
-    return entry ? std::optional(std::atof(entry->value)) : std::nullopt;
+    if (!entry) return std::nullopt;
+    size_t length = 0;
+    const auto number = plain::toNumber<double>(entry->value, &length);
+    return length > 0 ? number : NAN;
 }
 
 }  // namespace

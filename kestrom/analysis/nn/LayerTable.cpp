@@ -7,6 +7,7 @@
 #include "kestrom/analysis/nn/OwnLayers.h"
 #include "kestrom/analysis/nn/ParamFile.h"
 #include "kestrom/analysis/nn/WeightFile.h"
+#include "kestrom/core/PlainText.h"
 
 namespace nn {
 namespace {
@@ -67,8 +68,8 @@ Blob addActivation(Graph& graph, Blob input, const Params& params, WeightFile& w
             return graph.add("Mish", {}, {input}, input.rank);
         case 6: {
             Params hardSwish;
-            hardSwish.read("0=" + std::to_string(value(0)));
-            hardSwish.read("1=" + std::to_string(value(1)));
+            hardSwish.read("0=" + plain::toText(value(0)));
+            hardSwish.read("1=" + plain::toText(value(1)));
             return addHardSwish(graph, input, hardSwish, weights);
         }
         default:
@@ -200,7 +201,7 @@ Blob addPadding(Graph& graph, Blob input, const Pads& pads, float value, WeightF
     Params params;
     const int sizes[] = {pads.top, pads.bottom, pads.left, pads.right};
     for (int i = 0; i < 4; ++i) params.read(std::to_string(i) + "=" + std::to_string(sizes[i]));
-    params.read("5=" + std::to_string(value));
+    params.read("5=" + plain::toText(value));
     return graph.add(makePadding(params, weights), {input})[0];
 }
 

@@ -13,6 +13,7 @@ constexpr size_t kMostBlobs = 4096;  // of one layer
 
 LayerLine readLine(const std::string& text) {
     std::istringstream words(text);
+    words.imbue(std::locale::classic());
     LayerLine line;
     size_t bottoms = 0, tops = 0;
     if (!(words >> line.type >> line.name >> bottoms >> tops) || bottoms > kMostBlobs ||
@@ -41,6 +42,7 @@ LayerLine readLine(const std::string& text) {
 std::vector<LayerLine> readParamFile(const std::string& path) {
     std::ifstream file(path);
     if (!file) throw std::runtime_error("it can't be read");
+    file.imbue(std::locale::classic());
     int magic = 0;
     size_t layers = 0, blobs = 0;
     if (!(file >> magic) || magic != kMagic) throw std::runtime_error("it is no network");

@@ -1,8 +1,9 @@
 #include "kestrom/analysis/nn/Params.h"
 
 #include <climits>
-#include <cmath>
 #include <stdexcept>
+
+#include "kestrom/core/PlainText.h"
 
 namespace nn {
 namespace {
@@ -11,14 +12,9 @@ constexpr int kFirstListKey = -23300;  // the list with number n has the key -23
 constexpr int kLargestSize = 65536;
 
 double toNumber(const std::string& text) {
-    size_t used = 0;
-    double value = 0;
-    try {
-        value = std::stod(text, &used);
-    } catch (const std::exception&) {
-        used = 0;
-    }
-    if (text.empty() || used != text.size() || !std::isfinite(value)) {
+    size_t length = 0;
+    const auto value = plain::toNumber<double>(text, &length);
+    if (text.empty() || length != text.size()) {
         throw std::runtime_error("\"" + text + "\" is no number");
     }
     return value;

@@ -7,6 +7,7 @@
 #include <stdexcept>
 
 #include "kestrom/core/FFmpeg.h"
+#include "kestrom/core/PlainText.h"
 
 namespace botsort {
 namespace {
@@ -24,7 +25,9 @@ public:
     void read(const char* key, bool& field) { field = file_.GetBoolean(name_, key, field); }
     void read(const char* key, int64_t& field) { field = file_.GetInteger(name_, key, field); }
     void read(const char* key, float& field) {
-        field = static_cast<float>(file_.GetReal(name_, key, field));
+        size_t length = 0;
+        const auto number = plain::toNumber<float>(file_.Get(name_, key, ""), &length);
+        if (length > 0) field = number;
     }
     void read(const char* key, std::string& field) { field = file_.Get(name_, key, field); }
 
@@ -43,8 +46,9 @@ public:
         std::vector<std::string> items;
         read(key, items);
         for (const std::string& item : items) {
-            int32_t number = 0;
-            if (std::istringstream(item) >> number) field.push_back(number);
+            size_t length = 0;
+            const auto number = plain::toNumber<int32_t>(item, &length);
+            if (length > 0) field.push_back(number);
         }
     }
 

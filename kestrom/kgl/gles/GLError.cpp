@@ -2,10 +2,11 @@
 
 #include <algorithm>
 #include <charconv>
-#include <cstdio>
 #include <cstring>
 #include <span>
 #include <stdexcept>
+
+#include "kestrom/core/PlainText.h"
 
 namespace KGL {
 
@@ -88,9 +89,7 @@ void ErrUnsupportedGLProc(const char* name) {
 }
 
 std::string ToHex(unsigned int value) {
-    char digits[9];
-    std::snprintf(digits, sizeof digits, "%08X", value);
-    return digits;
+    return plain::toUpper(plain::toHex(value, 8));
 }
 
 }  // namespace KGL

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 #include <limits>
 #include <numbers>
 #include <sstream>
 
 #include "kestrom/core/AVTimeRange.h"
 #include "kestrom/core/FFmpeg.h"
+#include "kestrom/core/PlainText.h"
 #include "kestrom/core/SaturatingCast.h"
 
 namespace duzevuzuve {
@@ -206,11 +206,10 @@ void VariantSpeedCalculator::pointsStrToVector(const std::string& curve,
             unit = value == "ms" ? 1e3 : value == "sec" ? 1e6 : unit;
             continue;
         }
-        char* keyEnd = nullptr;
-        char* valueEnd = nullptr;
-        const double time = std::strtod(key.c_str(), &keyEnd);
-        const double speed = std::strtod(value.c_str(), &valueEnd);
-        if (keyEnd == key.c_str() || valueEnd == value.c_str()) continue;
+        size_t keyLength = 0, valueLength = 0;
+        const auto time = plain::toNumber<double>(key, &keyLength);
+        const auto speed = plain::toNumber<double>(value, &valueLength);
+        if (keyLength == 0 || valueLength == 0) continue;
         rawUs.push_back(saturatedInt64(time * unit));
         speeds.push_back(static_cast<float>(speed / 1000));
     }

@@ -1,8 +1,8 @@
 #include "kestrom/templates/slots/EngineSlot.h"
 
-#include <strings.h>
-
 #include <utility>
+
+#include "kestrom/core/PlainText.h"
 
 namespace Engine3 {
 
@@ -18,7 +18,7 @@ constexpr std::pair<const char*, MediaTexLayoutMode> kLayouts[] = {
 template <class Value, size_t size>
 Value find(const std::pair<const char*, Value> (&words)[size], const std::string& word) {
     for (const auto& [name, value] : words) {
-        if (strcasecmp(name, word.c_str()) == 0) return value;
+        if (plain::equalIgnoringCase(name, word)) return value;
     }
     return Value{};
 }
