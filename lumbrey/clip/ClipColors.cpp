@@ -49,11 +49,6 @@ void JqPlayerClip::setVignette(double value) {
     orNone(adjustEffect_).setVignette(value);
 }
 
-void JqPlayerClip::applyColors() {
-    apply({"contrast", "luminance", "saturation", "sharpness", "hue", "temperature", "highlight",
-           "shadows", "vignette"});
-}
-
 namespace {
 
 // Where a look comes from. The numbers are those of the template engines.

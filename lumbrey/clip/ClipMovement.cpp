@@ -82,7 +82,7 @@ void JqPlayerClip::applyMovement() {
         keepPlainValues(placed());
         keepPlainValues(orNone(blendMaskerEffect));
         orNone(volumeEffect_).setVolumeAtTime(1, -1);
-        applyColors();
+        apply(kColors);
         setFilterPower(filterPower());
         for (const auto& frame : keyFrameArray()) addKeyFrame(*frame);
     }

@@ -26,28 +26,10 @@ const lumbrey::Fields& JqFxAdjustModel::fields() const {
 std::shared_ptr<JqKeyFrameModel> JqKeyFrameModel::between(const JqKeyFrameModel& before,
                                                           const JqKeyFrameModel& after,
                                                           double time) {
-    using M = JqKeyFrameModel;
     const double share =
         (time - before.keyFrame_Time) / (after.keyFrame_Time - before.keyFrame_Time);
     const auto frame = std::make_shared<JqKeyFrameModel>(before);
-    const auto move = [&](double& from, double to) { from += (to - from) * share; };
-    for (const auto number :
-         {&M::keyFrame_Time, &M::keyFrame_OriginTime, &M::keyFrame_ClipScale,
-          &M::keyFrame_ClipRotate, &M::keyFrame_opacity, &M::keyFrame_filterValue,
-          &M::keyFrame_contrastAdjustVal, &M::keyFrame_luminanceAdjustVal,
-          &M::keyFrame_saturationAdjustVal, &M::keyFrame_sharpnessAdjustVal,
-          &M::keyFrame_hueAdjustVal, &M::keyFrame_temperatureAdjustVal,
-          &M::keyFrame_shadowHighlightAdjustVal, &M::keyFrame_vignetteAdjustVal,
-          &M::keyFrame_volume, &M::keyFrame_maskScale, &M::keyFrame_maskGradient,
-          &M::keyFrame_maskRotation})
-        move(frame.get()->*number, after.*number);
-    for (const auto point :
-         {&M::keyFrame_ClipPosition, &M::keyFrame_maskCenter, &M::keyFrame_maskRotationCenter}) {
-        move((frame.get()->*point).x, (after.*point).x);
-        move((frame.get()->*point).y, (after.*point).y);
-    }
-    move(frame->keyFrame_maskRect.width, after.keyFrame_maskRect.width);
-    move(frame->keyFrame_maskRect.height, after.keyFrame_maskRect.height);
+    for (const lumbrey::Field& field : frame->fields()) field.mix(*frame, after, share);
     return frame;
 }
 

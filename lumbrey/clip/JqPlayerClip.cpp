@@ -133,6 +133,11 @@ void JqPlayerClip::apply(std::initializer_list<const char*> properties) {
     for (const char* property : properties) field(property).copy(*this, *this);
 }
 
+void JqPlayerClip::apply(FieldMark group) {
+    for (const lumbrey::Field& field : fields())
+        if (field.mark == group) field.copy(*this, *this);
+}
+
 void JqPlayerClip::syncData() {
     // The place in the film comes first: animations run as long as the item does. On the main track
     // it follows from the neighbours. Clips and sounds were inserted with their trims.
@@ -154,7 +159,8 @@ void JqPlayerClip::syncData() {
     sticker().setVideoCanvasHeightRatio(1);
     if (isPictureInPicture()) orNone(normEffect).setVideoCanvasHeightRatio(1);
     applySize();
-    for (const lumbrey::Field& field : shownFields()) field.copy(*this, *this);
+    for (const lumbrey::Field& field : fields())
+        if (field.hasSetter && field.mark != kOwnStep) field.copy(*this, *this);
     applyBackground();
     applyFilter();
     applyMatting();

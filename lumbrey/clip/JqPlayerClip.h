@@ -506,6 +506,9 @@ public:
     int removeBackgroundCurrentState = 0;
     bool isCurrentSelectedRemoveBackgroundState = false;
 
+    // All that is saved and copied. The marks say what else becomes of a value: syncData() has a
+    // step of its own for it, or an edit of such values undoes it, too.
+    enum FieldMark { kOwnStep = 1, kColors, kCrop, kMask, kTextStyle, kTextColor, kOutline };
     const lumbrey::Fields& fields() const override;
     static const lumbrey::Field& field(const std::string& name);  // one of them
 
@@ -530,8 +533,8 @@ private:
     bool isMediaSticker() const;  // stickers, drawings and watermarks with a file
 
     // Bring stored values to the engine.
-    static const lumbrey::Fields& shownFields();  // those for which their setters do
     void apply(std::initializer_list<const char*> properties);
+    void apply(FieldMark group);
     void applySize();
     void applyBackground();
     void applyFades();
@@ -541,7 +544,6 @@ private:
     void hideFilter();
     void applyMatting();
     void applyMovement();
-    void applyColors();
     void addKeyFrame(const JqKeyFrameModel& frame);
     void animatePhoto();
     void movePhoto(UxVec3 from, double startScale, UxVec3 to, double endScale);

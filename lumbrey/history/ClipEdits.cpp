@@ -22,9 +22,10 @@ bool isUsersPhoto(const Item& item) {
 }
 
 Values crop() {
-    return {{&Record::imageRatioRect, &Item::inClipRect, &Item::setInClipRect},
-            {&Record::imageRatioRotate, &Item::inClipRotate, &Item::setInClipRotate},
-            {&Record::currentAspectRatio, &Item::currentAspectRatio}};
+    return group(Item::kCrop,
+                 {{&Record::imageRatioRect, &Item::inClipRect, &Item::setInClipRect},
+                  {&Record::imageRatioRotate, &Item::inClipRotate, &Item::setInClipRotate},
+                  {&Record::currentAspectRatio, &Item::currentAspectRatio}});
 }
 
 // Setting the ready-made move, even to none, shows the one from A to B anew.

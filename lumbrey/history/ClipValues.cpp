@@ -16,6 +16,12 @@ Value::Value(const char* property)
           if (kept != record.otherValues.end()) kept->second(item);
       }) {}
 
+Values group(Item::FieldMark mark, Values inRecord) {
+    for (const Field& field : Item().fields())
+        if (field.mark == mark) inRecord.emplace_back(field.name.c_str());
+    return inRecord;
+}
+
 Values forHost(std::function<void(Record&, const Item&)> note) {
     return {{std::move(note), [](const Record&, Item&) {}}};
 }
@@ -139,15 +145,15 @@ Values voice() {
 }
 
 Values colors() {
-    return {{&Record::contrastAdjustVal, &Item::contrast, &Item::setContrast},
-            {&Record::luminanceAdjustVal, &Item::luminance, &Item::setLuminance},
-            {&Record::saturationAdjustVal, &Item::saturation, &Item::setSaturation},
-            {&Record::sharpnessAdjustVal, &Item::sharpness, &Item::setSharpness},
-            {&Record::hueAdjustVal, &Item::hue, &Item::setHue},
-            {&Record::temperatureAdjustVal, &Item::temperature, &Item::setTemperature},
-            "highlight",
-            {&Record::shadowHighlightAdjustVal, &Item::shadows, &Item::setShadows},
-            {&Record::vignetteAdjustVal, &Item::vignette, &Item::setVignette}};
+    return group(Item::kColors,
+                 {{&Record::contrastAdjustVal, &Item::contrast, &Item::setContrast},
+                  {&Record::luminanceAdjustVal, &Item::luminance, &Item::setLuminance},
+                  {&Record::saturationAdjustVal, &Item::saturation, &Item::setSaturation},
+                  {&Record::sharpnessAdjustVal, &Item::sharpness, &Item::setSharpness},
+                  {&Record::hueAdjustVal, &Item::hue, &Item::setHue},
+                  {&Record::temperatureAdjustVal, &Item::temperature, &Item::setTemperature},
+                  {&Record::shadowHighlightAdjustVal, &Item::shadows, &Item::setShadows},
+                  {&Record::vignetteAdjustVal, &Item::vignette, &Item::setVignette}});
 }
 
 Values look() {
@@ -165,33 +171,34 @@ Values look() {
 }
 
 Values mask() {
-    return {{[](Record& record, const Item& item) {
-                 const Point center = item.overlayMaskCenter();
-                 const Size size = item.overlayMaskRectSize();
-                 record.overlayVideo_customMaskkey_type = item.overlayMaskType() != 0;
-                 record.overlayVideo_customMask_mask_x = center.x;
-                 record.overlayVideo_customMask_mask_y = center.y;
-                 record.overlayVideo_customMask_rectangleW = size.width;
-                 record.overlayVideo_customMask_rectangleH = size.height;
-             },
-             [](const Record& record, Item& item) {
-                 item.setOverlayMaskCenter({record.overlayVideo_customMask_mask_x,
-                                            record.overlayVideo_customMask_mask_y});
-                 item.setOverlayMaskRectSize({record.overlayVideo_customMask_rectangleW,
-                                              record.overlayVideo_customMask_rectangleH});
-             }},
-            {&Record::overlayVideo_customMask_maskScale, &Item::overlayMaskScale},
-            {&Record::overlayVideo_customMask_gradient, &Item::overlayMaskGradient,
-             &Item::setOverlayMaskGradient},
-            {&Record::overlayVideo_customMask_rotation, &Item::overlayMaskRotation,
-             &Item::setOverlayMaskRotation},
-            {&Record::overlayVideo_customMask_maskType, &Item::overlayMaskType,
-             &Item::setOverlayMaskType},
-            {&Record::overlayVideo_customMask_showType, &Item::overlayMaskShowType,
-             &Item::setOverlayMaskShowType},
-            {&Record::overlayVideo_customBlend_blendType, &Item::overlayBlendType,
-             &Item::setOverlayBlendType},
-            {&Record::overlayVideo_customMaskkey_HadSet, &Item::customMaskkeyHadSet}};
+    return group(Item::kMask,
+                 {{[](Record& record, const Item& item) {
+                       const Point center = item.overlayMaskCenter();
+                       const Size size = item.overlayMaskRectSize();
+                       record.overlayVideo_customMaskkey_type = item.overlayMaskType() != 0;
+                       record.overlayVideo_customMask_mask_x = center.x;
+                       record.overlayVideo_customMask_mask_y = center.y;
+                       record.overlayVideo_customMask_rectangleW = size.width;
+                       record.overlayVideo_customMask_rectangleH = size.height;
+                   },
+                   [](const Record& record, Item& item) {
+                       item.setOverlayMaskCenter({record.overlayVideo_customMask_mask_x,
+                                                  record.overlayVideo_customMask_mask_y});
+                       item.setOverlayMaskRectSize({record.overlayVideo_customMask_rectangleW,
+                                                    record.overlayVideo_customMask_rectangleH});
+                   }},
+                  {&Record::overlayVideo_customMask_maskScale, &Item::overlayMaskScale},
+                  {&Record::overlayVideo_customMask_gradient, &Item::overlayMaskGradient,
+                   &Item::setOverlayMaskGradient},
+                  {&Record::overlayVideo_customMask_rotation, &Item::overlayMaskRotation,
+                   &Item::setOverlayMaskRotation},
+                  {&Record::overlayVideo_customMask_maskType, &Item::overlayMaskType,
+                   &Item::setOverlayMaskType},
+                  {&Record::overlayVideo_customMask_showType, &Item::overlayMaskShowType,
+                   &Item::setOverlayMaskShowType},
+                  {&Record::overlayVideo_customBlend_blendType, &Item::overlayBlendType,
+                   &Item::setOverlayBlendType},
+                  {&Record::overlayVideo_customMaskkey_HadSet, &Item::customMaskkeyHadSet}});
 }
 
 // What a clip was cut out of its background with: a photo of its own, or a matte.
@@ -274,7 +281,7 @@ Values font() {
 }
 
 Values textColor() {
-    return {{&Record::textColor, &Item::textColor, &Item::setTextColor}, "textGradientColors"};
+    return group(Item::kTextColor, {{&Record::textColor, &Item::textColor, &Item::setTextColor}});
 }
 
 Edit change(Values values, ItemsOf list) {

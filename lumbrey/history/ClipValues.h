@@ -47,6 +47,9 @@ inline Values operator+(Values first, const Values& second) {
     return first;
 }
 
+// All values with that mark in JqPlayerClip::fields(); the record has fields for some of them.
+Values group(JqPlayerClip::FieldMark mark, Values inRecord);
+
 // What the host may read in the record, though the edit doesn't change it: noted, never set.
 Values forHost(std::function<void(Record&, const JqPlayerClip&)> note);
 Values forHost(const Values& values);

@@ -10,14 +10,15 @@ namespace {
 using Item = JqPlayerClip;
 
 Values outline() {
-    return {{&Record::hicknessColor, &Item::textStrokeColor, &Item::setTextStrokeColor},
-            {&Record::hickness, &Item::textStrokeWidth, &Item::setTextStrokeWidth}};
+    return group(Item::kOutline,
+                 {{&Record::hicknessColor, &Item::textStrokeColor, &Item::setTextStrokeColor},
+                  {&Record::hickness, &Item::textStrokeWidth, &Item::setTextStrokeWidth}});
 }
 
 Values style() {
-    return {{&Record::isBold, &Item::textBold, &Item::setTextBold},
-            {&Record::isItalic, &Item::textItalic, &Item::setTextItalic},
-            {&Record::isShadow, &Item::textShadow, &Item::setTextShadow}};
+    return group(Item::kTextStyle, {{&Record::isBold, &Item::textBold, &Item::setTextBold},
+                                    {&Record::isItalic, &Item::textItalic, &Item::setTextItalic},
+                                    {&Record::isShadow, &Item::textShadow, &Item::setTextShadow}});
 }
 
 // The host reads which package the text is from, too.

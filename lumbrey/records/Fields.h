@@ -27,17 +27,34 @@ void write(Owner& owner, Set Owner::*set, Value value) {
         (owner.*set)(std::move(value));
 }
 
+// The value a share of the way from one to another; types that don't mix stay as they are.
+inline void mix(double& from, double to, double share) {
+    from += (to - from) * share;
+}
+inline void mix(Point& from, const Point& to, double share) {
+    mix(from.x, to.x, share);
+    mix(from.y, to.y, share);
+}
+inline void mix(Size& from, const Size& to, double share) {
+    mix(from.width, to.width, share);
+    mix(from.height, to.height, share);
+}
+
 // One property of a class of records: its name, and how it is read and set, whatever its type.
 //   {"isRated", &Clip::isRated}                    // assigned
 //   {"volume", &Clip::volume, &Clip::setVolume}    // a Kept value or a getter, and the setter
+// A last value, if there is one, is the class's own mark.
 class Field {
 public:
     template <class Owner, class Member>
-    Field(const char* name, Member Owner::*member) : Field(name, member, member) {}
+    Field(const char* name, Member Owner::*member, int mark = 0)
+        : Field(name, member, member, mark) {}
 
     template <class Owner, class Get, class Set>
-    Field(const char* name, Get Owner::*get, Set Owner::*set)
+    Field(const char* name, Get Owner::*get, Set Owner::*set, int mark = 0)
         : name(name),
+          mark(mark),
+          hasSetter(std::is_member_function_pointer_v<Set Owner::*>),
           encode([=](const JqBaseModel& record, ObjectWriter& writer) {
               auto value = read(static_cast<const Owner&>(record), get);
               return value == decltype(value){} ? Json::Value() : toJson(value, writer);
@@ -50,6 +67,13 @@ public:
           copy([=](const JqBaseModel& from, JqBaseModel& to) {
               write(static_cast<Owner&>(to), set,
                     copied(read(static_cast<const Owner&>(from), get)));
+          }),
+          mix([=](JqBaseModel& record, const JqBaseModel& next, double share) {
+              auto value = read(static_cast<const Owner&>(record), get);
+              if constexpr (requires { lumbrey::mix(value, value, share); }) {
+                  lumbrey::mix(value, read(static_cast<const Owner&>(next), get), share);
+                  write(static_cast<Owner&>(record), set, value);
+              }
           }),
           keep([=](const JqBaseModel& record) {
               const auto kept = copied(read(static_cast<const Owner&>(record), get));
@@ -65,11 +89,15 @@ public:
     }
 
     std::string name;
+    int mark = 0;
+    bool hasSetter = false;  // that does more than to keep the value
     // Null for zero, false or nothing, which is what a reader takes for a missing value.
     std::function<Json::Value(const JqBaseModel&, ObjectWriter&)> encode;
     // Zero, false or nothing where the JSON value has another type.
     std::function<void(JqBaseModel&, const Json::Value&, ObjectReader&)> decode;
     std::function<void(const JqBaseModel& from, JqBaseModel& to)> copy;  // none: stays as it is
+    // Moves the value towards that of another record.
+    std::function<void(JqBaseModel&, const JqBaseModel& next, double share)> mix;
     // Remembers the value: what it returns sets it again where it has changed.
     std::function<std::function<void(JqBaseModel&)>(const JqBaseModel&)> keep;
 

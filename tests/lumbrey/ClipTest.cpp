@@ -9,6 +9,7 @@
 #include <map>
 
 #include "lumbrey/clip/JqPlayerClip.h"
+#include "lumbrey/records/Fields.h"
 #include "platform/Device.h"
 #include "tests/lumbrey/Film.h"
 #include "tests/support/Fixtures.h"
@@ -190,6 +191,7 @@ struct Change {
     const char* name;
     std::vector<int> kinds;
     std::function<void(JqPlayerClip&)> make;
+    bool takesTime = false;  // the first picture doesn't tell
 };
 
 const std::vector<int> kPictures = {Kind::kImage, Kind::kPipImage};
@@ -221,6 +223,8 @@ const Change kChanges[] = {
          c.setInClipRect({0.1, 0.2, 0.3, 0.4});
          c.setInClipRotate(20);
      }},
+    {"other file", {Kind::kImage}, [](auto& c) { c.setClipFilePath(fixture("still.png")); }},
+    {"length", {Kind::kImage}, [](auto& c) { c.setMinDuration(1.5); }, true},
     {"color behind",
      {Kind::kImage},
      [](auto& c) {
@@ -244,6 +248,14 @@ const Change kChanges[] = {
          c.setOverlayMaskGradient(0.2);
          c.setOverlayMaskRotation(0.5);
      }},
+    {"inside a mask", kPictures,
+     [](auto& c) {
+         c.setOverlayMaskType(1);
+         c.setOverlayMaskShowType(1);
+         c.setOverlayMaskCenter({0.5, 0.5});
+         c.setOverlayMaskRectSize({1, 1});
+     }},
+    {"matte", {Kind::kVideo}, [](auto& c) { c.mattingVideoWithPath(fixture("bars.mp4"), 0, 20); }},
     {"colors", kPictures,
      [](auto& c) {
          c.setContrast(0.1);
@@ -327,8 +339,9 @@ const Change kChanges[] = {
      [](auto& c) {
          c.setMotion_director(2);
          c.setMotion_speed(3);
-         c.setMotion_loop(1);
+         c.setMotion_loop(0);
      }},
+    {"other part", kSounds, [](auto& c) { c.setClipTrimin(0.4); }},
     {"volume and speed", kSounds,
      [](auto& c) {
          c.setVolume(0.3);
@@ -363,6 +376,7 @@ const Change kChanges[] = {
      [](auto& c) {
          c.setPitch(5);
          c.setTempo(10);
+         c.setRate(10);
          c.setSpeed(1.5);
      }},
     {"steps of speed",
@@ -375,47 +389,74 @@ const Change kChanges[] = {
      [](auto& c) {
          c.setMediaCurveSpeedArray({{speed(0, 1), speed(0.5, 3), speed(1, 1)}});
      }},
+    {"curve that was drawn over nothing",
+     {Kind::kVideo},
+     [](auto& c) {
+         c.setClipTrimin(c.clipTrimout());
+         c.setMediaCurveSpeedArray({{speed(0, 1), speed(1, 3)}});
+         c.setClipTrimin(0.2);
+     }},
 };
 
 // The film's first picture; the whole film where a picture doesn't tell.
-std::string look(Film& film, int kind) {
-    const bool isStill = kind != Kind::kVideo && kind != Kind::kMusic && kind != Kind::kDynSubtitle;
+std::string look(Film& film, int kind, bool takesTime = false) {
+    const bool isStill =
+        !takesTime && kind != Kind::kVideo && kind != Kind::kMusic && kind != Kind::kDynSubtitle;
     const std::string path = temporaryFile(isStill ? "look.jpg" : "look.mp4");
     film.write(path);
     std::ifstream file(path, std::ios::binary);
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
+// Those that are set through the engine, by their names.
+std::map<std::string, Json::Value> valuesOf(const JqPlayerClip& clip) {
+    std::map<std::string, Json::Value> values;
+    for (const lumbrey::Field& field : clip.fields()) {
+        lumbrey::ObjectWriter writer;
+        if (field.hasSetter) values[field.name] = field.encode(clip, writer);
+    }
+    return values;
+}
+
 // Whatever the user changes is seen, and a copy looks the same once it is in the film, also from a
-// draft: this finds every value that syncData forgets.
+// draft: this finds every value that syncData forgets, and every one that no change here touches.
 TEST(Clip, CopiesLookLikeTheOriginal) {
+    std::map<std::string, Json::Value> untried = valuesOf(*JqPlayerClip::create());
     const auto film = Film::create();
     film->main->appendClip(fixture("still.png"))->setTrackDuration(1'000'000);
-    std::map<int, std::string> untouched;
+    std::map<std::pair<int, bool>, std::string> looks;
     for (const Change& change : kChanges) {
         for (const int kind : change.kinds) {
             SCOPED_TRACE(std::string(change.name) + " of kind " + std::to_string(kind));
-            if (!untouched.contains(kind)) {
+            std::string& untouched = looks[{kind, change.takesTime}];
+            const auto see = [&] { return look(*film, kind, change.takesTime); };
+            if (untouched.empty()) {
                 const Clip clip = make(*film, kind);
-                untouched[kind] = look(*film, kind);
+                untouched = see();
                 remove(*film, clip);
             }
             const Clip clip = make(*film, kind);
+            const auto before = valuesOf(*clip);
             change.make(*clip);
-            const std::string changed = look(*film, kind);
+            for (const auto& [name, value] : valuesOf(*clip))
+                if (value != before.at(name)) untried.erase(name);
+            const std::string changed = see();
             const Clip copy = JqPlayerClip::create();
             lumbrey::unarchive(lumbrey::archive(*clip->copy()), *copy);
             copy->needUpdateData = true;
             remove(*film, clip);
             insert(*film, copy);
             copy->syncData();
-            const std::string copied = look(*film, kind);
+            const std::string copied = see();
             remove(*film, copy);
             EXPECT_FALSE(copy->isCopy);
-            EXPECT_TRUE(changed != untouched[kind]);
+            EXPECT_TRUE(changed != untouched);
             EXPECT_TRUE(copied == changed);
         }
     }
+    untried.erase("isCopy");      // as which all comes out of a draft
+    untried.erase("voiceShift");  // is heard in a session only
+    for (const auto& [name, value] : untried) ADD_FAILURE() << "no change touches " << name;
 }
 
 // Drafts outlive the place of the app's folder, and files lie elsewhere, too.
