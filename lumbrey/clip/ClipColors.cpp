@@ -6,6 +6,7 @@
 
 #include "kestrom/app/OrielClip.h"
 #include "kestrom/app/UxEffectManagers.h"
+#include "lumbrey/clip/DrawingOrder.h"
 #include "lumbrey/clip/Handles.h"
 #include "lumbrey/clip/JqPlayerClip.h"
 
@@ -120,12 +121,11 @@ void JqPlayerClip::removeThemeFilter() {
 bool JqPlayerClip::showFilter(int engine, const std::string& path) {
     const auto effects = orNone(videoClip()).getVideoEffectMgr();
     if (!effects) return false;
-    constexpr int kQueue = 2;
     const bool isNew = engine == kBuiltIn || orNone(filter_).getEngineType() != engine;
     if (isNew) {
         hideFilter();
-        filter_ = engine == kBuiltIn ? effects->addBuiltInEffect(kQueue, path)
-                                     : effects->addEngineFilter(kQueue, engine);
+        filter_ = engine == kBuiltIn ? effects->addBuiltInEffect(ClipLayer::kLook, path)
+                                     : effects->addEngineFilter(ClipLayer::kLook, engine);
     }
     UxEngineFilter& filter = orNone(filter_);
     if (engine == kFilterFile) filter.setEng1KzFilter(path);

@@ -2,6 +2,7 @@
 #include "kestrom/app/OrielClip.h"
 #include "kestrom/app/UxEffectManagers.h"
 #include "kestrom/app/UxVideoLayoutAssistant.h"
+#include "lumbrey/clip/DrawingOrder.h"
 #include "lumbrey/clip/Handles.h"
 #include "lumbrey/clip/JqPlayerClip.h"
 #include "lumbrey/clip/MediaFacts.h"
@@ -71,7 +72,8 @@ void JqPlayerClip::showAiMosaic(const std::shared_ptr<JqPlayerClip>& item) {
     // The direction that the clip had when the mesh was made. Older drafts don't say.
     if (item->reverseStatus == 0) item->reverseStatus = reverseStatus == 1 ? 1 : 2;
     const auto manager = orNone(videoClip()).getVideoPreNormEffectMgr();
-    item->amAdvanceMosAicEffect = orNone(manager).addAdvanceMosaicEffect(16);
+    item->amAdvanceMosAicEffect =
+        orNone(manager).addAdvanceMosaicEffect(ClipLayer::kFollowingMosaics);
     showMesh(*item);
     if (item->clipFilePath().empty())
         item->mosaicClip = orNone(item->amAdvanceMosAicEffect).createDefaultMosAic();

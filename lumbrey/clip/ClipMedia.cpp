@@ -5,6 +5,7 @@
 #include "kestrom/app/OrielMediaInfo.h"
 #include "kestrom/app/UxEffectManagers.h"
 #include "kestrom/core/PlainText.h"
+#include "lumbrey/clip/DrawingOrder.h"
 #include "lumbrey/clip/Handles.h"
 #include "lumbrey/clip/JqPlayerClip.h"
 #include "lumbrey/clip/MediaFacts.h"
@@ -44,8 +45,8 @@ void JqPlayerClip::bindEffects(const std::shared_ptr<OrielVideoClip>& clip) {
     orNone(normEffect).setAlwaysDrawBG(true);
     adjustEffect_ = bound.getAdjustEffect();
     UxVideoEffectManager& effects = orNone(bound.getVideoPreNormEffectMgr());
-    blendMaskerEffect = effects.addMaskShapeEffect(100);
-    mattingEffect = effects.addVideoMattingEffect(101);
+    blendMaskerEffect = effects.addMaskShapeEffect(ClipLayer::kMask);
+    mattingEffect = effects.addVideoMattingEffect(ClipLayer::kMatte);
 }
 
 void JqPlayerClip::setVideoClip(std::shared_ptr<OrielVideoClip> clip) {

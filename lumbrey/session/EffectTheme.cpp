@@ -4,6 +4,7 @@
 #include <random>
 #include <utility>
 
+#include "lumbrey/clip/DrawingOrder.h"
 #include "lumbrey/clip/Handles.h"
 #include "lumbrey/session/ThemeBuilder.h"
 
@@ -92,7 +93,7 @@ void ThemeBuilder::exchangeEffects(float aspectBefore) {
     if (engine_ != 2) return;
 
     for (const Clip& clip : film_.videoArray)
-        orNone(orNone(clip->videoClip()).getVideoEffectMgr()).removeAllEffect(kClipQueue);
+        orNone(orNone(clip->videoClip()).getVideoEffectMgr()).removeAllEffect(ClipLayer::kTheme);
     addClipEffects(effectsOf(Effect::kClip));
     for (const Clip& item : film_.transitionArray) {
         if (!item->mbCreateByTheme) continue;
@@ -124,7 +125,7 @@ void ThemeBuilder::addClipEffects(const Effects& effects) {
     for (const Clip& clip : film_.videoArray) {
         const Effect& entry = *effects[next++ % effects.size()];
         const auto effect = orNone(orNone(clip->videoClip()).getVideoEffectMgr())
-                                .addEngineEffect(kClipQueue, engine_);
+                                .addEngineEffect(ClipLayer::kTheme, engine_);
         if (!effect) continue;
         effect->setClipRangeMode(true);
         if (engine_ == 1) {
@@ -216,7 +217,7 @@ JqFilm::Clip ThemeBuilder::addText(const std::string& text, const Effect& effect
     clip->mbCreateByTheme = true;
     clip->setClipFilePath(folder);
     clip->engineSubtitleClip = orNone(film_.getContext()->getTimeline()->getVideoStickerMgr())
-                                   .addEngineSubtitleSticker(kThemeQueue, engine);
+                                   .addEngineSubtitleSticker(FilmLayer::kTheme, engine);
     UxEngineSubtitleSticker& sticker = orNone(clip->engineSubtitleClip);
     sticker.setEng1LocalFx(false);
     sticker.setEng1TextFixAspect(float(1 / effect.text_wh_ratio.value_or(1)));

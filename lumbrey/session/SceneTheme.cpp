@@ -4,6 +4,7 @@
 #include <cmath>
 #include <filesystem>
 
+#include "lumbrey/clip/DrawingOrder.h"
 #include "lumbrey/clip/Handles.h"
 #include "lumbrey/session/ThemeBuilder.h"
 #include "lumbrey/utils/TextFile.h"
@@ -44,8 +45,8 @@ void ThemeBuilder::addScenes() {
             clip->addThemeFilterWithName(scene.folder + "/config.json");
         });
     forEachClip(theme.pip, [&](const Scene& scene, const Clip& clip) {
-        const auto effect =
-            orNone(orNone(clip->videoClip()).getVideoEffectMgr()).addEngineEffect(kClipQueue, 3);
+        const auto effect = orNone(orNone(clip->videoClip()).getVideoEffectMgr())
+                                .addEngineEffect(ClipLayer::kTheme, 3);
         if (!effect) return;
         effect->setClipRangeMode(true);
         effect->setJsonDuration(int64_t(scene.model->duration) * 1000);

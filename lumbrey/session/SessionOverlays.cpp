@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "kestrom/app/UxEffectManagers.h"
+#include "lumbrey/clip/DrawingOrder.h"
 #include "lumbrey/clip/Handles.h"
 #include "lumbrey/session/JqPlayerManager.h"
 
@@ -89,7 +90,7 @@ void JqPlayerManager::updateCustomWaterMarkDuration(double end) {
 }
 
 void JqPlayerManager::photoMoveMode(bool) {
-    constexpr int kQueue = 6;
     if (const Clip clip = currentVideoClip())
-        orNone(orNone(clip->videoClip()).getVideoEffectMgr()).addMoveZoomEffect(kQueue);
+        orNone(orNone(clip->videoClip()).getVideoEffectMgr())
+            .addMoveZoomEffect(ClipLayer::kMoveAndZoom);
 }

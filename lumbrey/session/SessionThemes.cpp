@@ -3,6 +3,7 @@
 #include <random>
 #include <ranges>
 
+#include "lumbrey/clip/DrawingOrder.h"
 #include "lumbrey/clip/Handles.h"
 #include "lumbrey/records/Times.h"
 #include "lumbrey/session/ThemeBuilder.h"
@@ -95,14 +96,13 @@ void JqPlayerManager::bringBackReplaced() {
 }
 
 void JqPlayerManager::clearTheme() {
-    constexpr int kClipQueue = 4;
     for (const Clip& clip : mainTrackVideoArray()) {
         if (clip->mbCreateByTheme) {
             removeClip(clip);
             continue;
         }
         OrielVideoClip& shown = orNone(clip->videoClip());
-        orNone(shown.getVideoEffectMgr()).removeAllEffect(kClipQueue);
+        orNone(shown.getVideoEffectMgr()).removeAllEffect(ClipLayer::kTheme);
         clip->removeThemeFilter();
     }
     for (const Clip& clip : Clips(transitionArray))

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "lumbrey/clip/DrawingOrder.h"
 #include "lumbrey/clip/Handles.h"
 #include "lumbrey/records/Times.h"
 #include "lumbrey/session/JqPlayerManager.h"
@@ -12,17 +13,6 @@ namespace lumbrey {
 using Kind = JqMediaType;
 
 namespace {
-
-// What lies over the clips is drawn in the order of these queues.
-enum Queue {
-    kDrawings = 7,
-    kStickers = 8,
-    kEffects = 9,
-    kScrollingTexts = 11,
-    kTextTemplates = 12,
-    kTexts = 13,
-    kMosaicsAndWatermarks = 16,
-};
 
 template <class Track>
 auto insertInto(Track& track, const JqPlayerClip& clip, int index) {
@@ -73,10 +63,10 @@ void Stage::connect(JqPlayerClip& clip, int index) {
             clip.musicClip = insertInto(*trackOfSound(clip.mediaType), clip, index);
             return;
         case Kind::kSubtitle:
-            clip.subtitleClip = stickers().addSubtitleSticker(kTexts);
+            clip.subtitleClip = stickers().addSubtitleSticker(FilmLayer::kTexts);
             return;
         case Kind::kDynSubtitle:
-            clip.dynSubtitleClip = stickers().addDynSubtitleSticker(kScrollingTexts);
+            clip.dynSubtitleClip = stickers().addDynSubtitleSticker(FilmLayer::kScrollingTexts);
             if (isNew(clip) && clip.motion_speed() == 0) {
                 clip.setMotion_speed(1);
                 clip.setMotion_loop(1);
@@ -86,16 +76,16 @@ void Stage::connect(JqPlayerClip& clip, int index) {
         case Kind::kTextWatermark:
             return connectFxSubtitle(clip);
         case Kind::kSticker:
-            return connectSticker(clip, kStickers);
+            return connectSticker(clip, FilmLayer::kStickers);
         case Kind::kDrawing:
-            return connectSticker(clip, kDrawings);
+            return connectSticker(clip, FilmLayer::kDrawings);
         case Kind::kWatermark:
         case Kind::kImageWatermark:
-            return connectSticker(clip, kMosaicsAndWatermarks);
+            return connectSticker(clip, FilmLayer::kMosaicsAndWatermarks);
         case Kind::kMosaic:
             if (!JqPlayerClip::fileExists(clip.clipFilePath())) {
                 clip.mosaicClip = orNone(timeline->getVideoEffectMgr())
-                                      .addWaterMarkRemoveEffect(kMosaicsAndWatermarks);
+                                      .addWaterMarkRemoveEffect(FilmLayer::kMosaicsAndWatermarks);
                 return;
             }
             [[fallthrough]];
@@ -114,7 +104,7 @@ void Stage::connectSticker(JqPlayerClip& clip, int queue) {
 void Stage::connectFxSubtitle(JqPlayerClip& clip) {
     clip.initFXJsonWithFolderPath(clip.clipFilePath());
     clip.engineSubtitleClip =
-        stickers().addEngineSubtitleSticker(kTextTemplates, clip.themeEngineType);
+        stickers().addEngineSubtitleSticker(FilmLayer::kTextTemplates, clip.themeEngineType);
     if (!clip.engineSubtitleClip) return;
     UxEngineSubtitleSticker& text = *clip.engineSubtitleClip;
 
@@ -167,7 +157,7 @@ std::vector<std::shared_ptr<JqFxAdjustModel>> parametersOf(const JqPlayerClip& c
 
 void Stage::connectFXandFXClip(JqPlayerClip& clip) {
     clip.initFXJsonWithFolderPath(clip.clipFilePath());
-    const auto sticker = stickers().addEngineSticker(kEffects, clip.themeEngineType);
+    const auto sticker = stickers().addEngineSticker(FilmLayer::kEffects, clip.themeEngineType);
     clip.fxClip = sticker;
     if (sticker) showFx(*sticker, clip);
     addFxSound(clip);

@@ -6,6 +6,7 @@
 
 #include "kestrom/core/PlainText.h"
 #include "kestrom/host/LayoutScale.h"
+#include "lumbrey/clip/DrawingOrder.h"
 #include "lumbrey/clip/Handles.h"
 #include "lumbrey/records/Times.h"
 #include "platform/Bundle.h"
@@ -149,9 +150,10 @@ JqFilm::Clip ThemeBuilder::addFxClip(const std::string& path, const JqParserData
     clip->canvasSize = film_.canvasSize();
     clip->setClipFilePath(path);
     if (isEffect)
-        clip->fxClip = effects.addEngineEffect(kThemeQueue, engine);
+        clip->fxClip = effects.addEngineEffect(FilmLayer::kTheme, engine);
     else
-        clip->fxClip = orNone(timeline->getVideoStickerMgr()).addEngineSticker(kThemeQueue, engine);
+        clip->fxClip =
+            orNone(timeline->getVideoStickerMgr()).addEngineSticker(FilmLayer::kTheme, engine);
 
     UxEngineEffect& fx = orNone(clip->fxClip);
     fx.setEng1LocalFx(false);

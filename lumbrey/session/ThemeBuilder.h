@@ -71,7 +71,6 @@ private:
     // --- All of them ---
 
     bool hasScenes() const;  // whether it animates the whole film
-    enum Queue { kClipQueue = 4, kThemeQueue = 5 };
     static EESlotSetting makeSlot(const JqAESlotListParserData& slot);
     double scaleFor(const JqPlayerClip& clip, float aspect) const;  // fills that much of the canvas
     // On the main track; null when there is no such file.
