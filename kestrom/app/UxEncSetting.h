@@ -63,7 +63,7 @@ struct KESTROM_API ExportSettings {
     static std::shared_ptr<ExportSettings> create() { return std::make_shared<ExportSettings>(); }
 
     std::string path;
-    int exportType = 0;  // 0 film, 1 GIF, 2 still picture
+    int exportType = 0;  // 0 film, 1 GIF, 2 its first picture, as JPEG
     std::shared_ptr<UxVideoEncSetting> vsetting = UxVideoEncSetting::create();
     std::shared_ptr<UxAudioEncSetting> asetting = UxAudioEncSetting::create();
 };

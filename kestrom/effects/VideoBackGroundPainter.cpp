@@ -12,19 +12,39 @@ namespace {
 // in an export of any size. This is half of 720p.
 constexpr KGL::Extent2D kBlurredSize{360, 640};
 
-// How many times the target would have to be doubled for the picture to keep its size there.
-int countDoublings(const KGLTexture& picture, const Eigen::Matrix4f& place, KGL::Extent2D target) {
-    constexpr float kHardlySmaller = 1.6f;
-    constexpr int kMost = 3;
+// How many pixels of the picture one of the target stands for, in a row.
+float shrinkage(const KGLTexture& picture, const Eigen::Matrix4f& place, KGL::Extent2D target) {
     const Eigen::Array2f size(target.width, target.height);
-    float shrink =
-        float(picture.size.width) / (place.col(0).head<2>().array() * size).matrix().norm();
-    int count = 0;
-    for (; shrink > kHardlySmaller && count < kMost; shrink /= 2) ++count;
-    return count;
+    return float(picture.size.width) / (place.col(0).head<2>().array() * size).matrix().norm();
 }
 
 }  // namespace
+
+// Leaves nothing of a picture out that it draws at half its size.
+class VideoBackGroundPainter::ShrinkingPainter : public StandardPainter {
+public:
+    ShrinkingPainter() { uniforms_.addUniformValue("texel", &texel); }
+
+    UniformFloat2 texel;
+
+protected:
+    std::string getShaderFilterColor() const override {
+        return std::string(DualBlurPainter::kFilter) + R"(
+uniform sampler2D tex;
+
+vec4 filterColor(vec2 tuv) {
+    vec4 color = tent(tex, tuv);
+    if (texPremultied == 0) color.rgb *= color.a;
+    return color;
+}
+)";
+    }
+};
+
+VideoBackGroundPainter::VideoBackGroundPainter(std::weak_ptr<EffectHost> host)
+    : host_(std::move(host)) {}
+
+VideoBackGroundPainter::~VideoBackGroundPainter() = default;
 
 void VideoBackGroundPainter::AddProp(EffectDesc& desc) {
     desc.addProp("bgmode", 0, 0, 3);
@@ -104,11 +124,15 @@ void VideoBackGroundPainter::cover(const KGLTexture& picture, const AffineInfo& 
 
 void VideoBackGroundPainter::drawCovering(Graphic* graphic, KGLTexture* picture,
                                           KGLVertexBuffer* quad, KGLRenderTarget* target) {
-    StandardPainter* painter = graphic->getStandardPainter();
-    painter->resetUniforms();
-    painter->setMVP(&transformer_.getMatrix());
-    painter->texPremultied = picture->premultiplied;
-    painter->draw(quad, picture, target, nullptr, painter->getGsoIndex(PipelineBlendState::over));
+    paintCovering(*graphic->getStandardPainter(), picture, quad, target);
+}
+
+void VideoBackGroundPainter::paintCovering(StandardPainter& painter, KGLTexture* picture,
+                                           KGLVertexBuffer* quad, KGLRenderTarget* target) {
+    painter.resetUniforms();
+    painter.setMVP(&transformer_.getMatrix());
+    painter.texPremultied = picture->premultiplied;
+    painter.draw(quad, picture, target, nullptr, painter.getGsoIndex(PipelineBlendState::over));
 }
 
 void VideoBackGroundPainter::drawBlur(Graphic* graphic, KGLTexture* picture, KGLVertexBuffer* quad,
@@ -118,7 +142,12 @@ void VideoBackGroundPainter::drawBlur(Graphic* graphic, KGLTexture* picture, KGL
         return;
     }
     const KGL::Extent2D size = limitMinSize(adjustPixels(target->size, kBlurredSize), 32);
-    const int halvings = countDoublings(*picture, transformer_.getMatrix(), size);
+    // Drawn in one step, stripes of a few pixels would become broad bars.
+    constexpr float kHardlySmaller = 1.6f;
+    constexpr int kMostHalvings = 2;
+    float shrink = shrinkage(*picture, transformer_.getMatrix(), size);
+    int halvings = 0;
+    for (; shrink > 2 && halvings < kMostHalvings; shrink /= 2) ++halvings;
     if (!blurred_ || blurred_->size != size || int(sharp_.size()) != halvings + 1) {
         KGLGraphic* gpu = graphic->getKGLGraphic();
         blurred_ = gpu->createRenderTarget(size);
@@ -134,7 +163,13 @@ void VideoBackGroundPainter::drawBlur(Graphic* graphic, KGLTexture* picture, KGL
     if (!blur_) blur_ = std::make_unique<DualBlurEffect>();
     KGLRenderTarget* sharp = sharp_[0].get();
     graphic->getKGLGraphic()->clearRenderTargetColor(sharp, clearColor(true));
-    drawCovering(graphic, picture, quad, sharp);
+    if (shrink > kHardlySmaller) {
+        if (!shrinking_) shrinking_ = std::make_unique<ShrinkingPainter>();
+        shrinking_->texel = Eigen::Vector2f(1.f / picture->size.width, 1.f / picture->size.height);
+        paintCovering(*shrinking_, picture, quad, sharp);
+    } else {
+        drawCovering(graphic, picture, quad, sharp);
+    }
     for (size_t i = 1; i < sharp_.size(); ++i) {
         blur_->pass(graphic, sharp->colorTexture.get(), sharp_[i].get());
         sharp = sharp_[i].get();
@@ -151,6 +186,7 @@ void VideoBackGroundPainter::activeBGSource(bool active) {
 void VideoBackGroundPainter::deleteGpuResource(Graphic* graphic) {
     if (loader_) loader_->deleteGpuResource(graphic);
     blur_ = nullptr;
+    shrinking_ = nullptr;
     sharp_.clear();
     blurred_ = nullptr;
 }

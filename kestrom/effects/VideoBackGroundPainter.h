@@ -15,7 +15,8 @@ namespace duzevuzuve {
 // on.
 class VideoBackGroundPainter {
 public:
-    explicit VideoBackGroundPainter(std::weak_ptr<EffectHost> host) : host_(std::move(host)) {}
+    explicit VideoBackGroundPainter(std::weak_ptr<EffectHost> host);
+    ~VideoBackGroundPainter();
 
     // "bgmode", "bgpic", "bgcolor" and "bgblurlevel".
     static void AddProp(EffectDesc& desc);
@@ -33,6 +34,7 @@ public:
     void deleteGpuResource(Graphic* graphic);
 
 private:
+    class ShrinkingPainter;
     enum Mode : int64_t { kBlurredClip, kColor, kPicture, kBlurredPicture };
 
     void updateBGSource();
@@ -40,6 +42,8 @@ private:
                const KGLRenderTarget& target);
     void drawCovering(Graphic* graphic, KGLTexture* picture, KGLVertexBuffer* quad,
                       KGLRenderTarget* target);
+    void paintCovering(StandardPainter& painter, KGLTexture* picture, KGLVertexBuffer* quad,
+                       KGLRenderTarget* target);
     void drawBlur(Graphic* graphic, KGLTexture* picture, KGLVertexBuffer* quad,
                   KGLRenderTarget* target);
 
@@ -52,8 +56,8 @@ private:
 
     VideoClipAffineTransformer transformer_{false, true};
     std::unique_ptr<DualBlurEffect> blur_;
-    // A blurred picture needs only a small size. The sharp one comes down to that by halves: in one
-    // step, fine stripes would become broad bars.
+    std::unique_ptr<ShrinkingPainter> shrinking_;
+    // A blurred picture needs only a small size, and the sharp one comes down to that by halves.
     std::vector<std::shared_ptr<KGLRenderTarget>> sharp_;
     std::shared_ptr<KGLRenderTarget> blurred_;
 };

@@ -10,23 +10,27 @@ namespace duzevuzuve {
 // The tent [1 2 1] / 4 in both directions around any point of the texture. Between texel centres
 // that is four texels in a row with the weights (1-t, 2-t, 1+t, t) / 4; the sampler itself mixes
 // neighbours, so two fetches a direction do.
-DualBlurPainter::DualBlurPainter()
-    : FullFramePainter(R"(
-precision highp float;
-uniform sampler2D tex;
+const char DualBlurPainter::kFilter[] = R"(
 uniform vec2 texel;
-varying vec2 uv;
 
-void main() {
+vec4 tent(sampler2D tex, vec2 uv) {
     vec2 place = uv / texel - 0.5;
     vec2 t = fract(place);
     vec2 center = floor(place) + 0.5;
     vec2 a = (center - 1.0 + (2.0 - t) / (3.0 - 2.0 * t)) * texel;
     vec2 b = (center + 1.0 + t / (1.0 + 2.0 * t)) * texel;
     vec2 share = (1.0 + 2.0 * t) / 4.0;
-    gl_FragColor = mix(mix(texture2D(tex, a), texture2D(tex, vec2(b.x, a.y)), share.x),
-                       mix(texture2D(tex, vec2(a.x, b.y)), texture2D(tex, b), share.x), share.y);
+    return mix(mix(texture2D(tex, a), texture2D(tex, vec2(b.x, a.y)), share.x),
+               mix(texture2D(tex, vec2(a.x, b.y)), texture2D(tex, b), share.x), share.y);
 }
+)";
+
+DualBlurPainter::DualBlurPainter()
+    : FullFramePainter(std::string("precision highp float;") + kFilter + R"(
+uniform sampler2D tex;
+varying vec2 uv;
+
+void main() { gl_FragColor = tent(tex, uv); }
 )") {}
 
 DualBlurEffect::DualBlurEffect() {

@@ -13,6 +13,10 @@ class Graphic;
 // One pass of a small tent filter; shared by all blurs of a graphic.
 class DualBlurPainter : public FullFramePainter {
 public:
+    // The filter itself for other painters: a uniform texel, its size in texture coordinates, and
+    // "vec4 tent(sampler2D tex, vec2 uv)".
+    static const char kFilter[];
+
     DualBlurPainter();
 };
 
