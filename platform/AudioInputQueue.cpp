@@ -23,8 +23,8 @@ struct InstalledSource {
 };
 
 InstalledSource& installed() {
-    static InstalledSource installed;
-    return installed;
+    static auto* const installed = new InstalledSource;  // a recorder may outlive all statics
+    return *installed;
 }
 
 }  // namespace

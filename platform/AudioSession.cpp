@@ -13,8 +13,8 @@ struct Observers {
 };
 
 Observers& observers() {
-    static Observers observers;
-    return observers;
+    static auto* const observers = new Observers;  // a recorder may outlive all statics
+    return *observers;
 }
 
 void tell(const AudioSession::Interruption& interruption) {

@@ -5,13 +5,13 @@
 namespace platform {
 
 Device& Device::current() {
-    static Device device = [] {
-        Device found;
+    static auto* const device = [] {  // jobs may outlive all statics
+        auto* const found = new Device;
         if (const char* home = std::getenv("HOME"))
-            found.documents = std::string(home) + "/Documents";
+            found->documents = std::string(home) + "/Documents";
         return found;
     }();
-    return device;
+    return *device;
 }
 
 }  // namespace platform

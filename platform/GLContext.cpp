@@ -4,8 +4,6 @@
 #include <EGL/eglext.h>
 
 #include <algorithm>
-#include <atomic>
-#include <cstdlib>
 #include <string_view>
 #include <vector>
 
@@ -69,12 +67,6 @@ const Display& sharedDisplay() {
     return shared;
 }
 
-std::atomic<void (*)()> lastTask = nullptr;
-
-void runLastTask() {
-    if (const auto task = lastTask.load()) task();
-}
-
 }  // namespace
 
 std::unique_ptr<GLContext> GLContext::create(const GLContext* shareWith) {
@@ -85,13 +77,7 @@ std::unique_ptr<GLContext> GLContext::create(const GLContext* shareWith) {
     EGLContext context = eglCreateContext(
         display, config, shareWith ? shareWith->context_ : EGL_NO_CONTEXT, attributes);
     if (context == EGL_NO_CONTEXT) return nullptr;
-    // After the driver's own: what is registered last runs first.
-    [[maybe_unused]] static const int registered = std::atexit(runLastTask);
     return std::unique_ptr<GLContext>(new GLContext(context, true));
-}
-
-void GLContext::beforeExit(void (*task)()) {
-    lastTask = task;
 }
 
 std::unique_ptr<GLContext> GLContext::adoptCurrent() {

@@ -25,10 +25,6 @@ public:
 
     int majorVersion() const;  // of OpenGL ES: 3, but an adopted context may be older
 
-    // Runs the task when the process ends, while OpenGL still works: whoever draws on threads of
-    // its own ends them there. There is one task.
-    static void beforeExit(void (*task)());
-
 private:
     GLContext(void* context, bool owned) : context_(context), owned_(owned) {}
 

@@ -11,8 +11,8 @@ namespace {
 bool applicationActive = true;
 
 std::vector<View*>& allViews() {
-    static std::vector<View*> views;
-    return views;
+    static auto* const views = new std::vector<View*>;  // a view may outlive all statics
+    return *views;
 }
 
 }  // namespace

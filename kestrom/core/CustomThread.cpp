@@ -13,6 +13,18 @@
 
 static thread_local const CustomThread* runningHere = nullptr;
 
+namespace {
+
+// Tells that a detached thread has ended. std::promise::set_value_at_thread_exit() would do that,
+// too, but it needs a key that exit() deletes before it destroys the app's older globals: one that
+// owns a worker would wait for ever.
+struct ThreadEnd {
+    std::promise<void> told;
+    ~ThreadEnd() { told.set_value(); }
+};
+
+}  // namespace
+
 int setThreadPriority(kThreadPriority priority) {
     int policy = 0;
     sched_param param{};
@@ -47,10 +59,15 @@ bool CustomThread::startThread() {
     joinLocked();
     quit(false);
     try {
+        if (!reuse_) {
+            ended_ = std::async(std::launch::async, [this]() noexcept { threadMain(); });
+            return true;
+        }
         std::promise<void> end;
         std::future<void> ended = end.get_future();
         std::thread([this, end = std::move(end)]() mutable {
-            end.set_value_at_thread_exit();
+            // The thread's first object of this kind, so the last one that is destroyed.
+            thread_local const ThreadEnd last{std::move(end)};
             threadMain();
         }).detach();
         ended_ = std::move(ended);

@@ -78,8 +78,8 @@ private:
 
     const bool reuse_;
     std::mutex controlMutex_;  // one start or stop at a time; taken before stateMutex_
-    // Ready once the thread is gone. The thread is detached: one that has ended but waits to be
-    // joined keeps its stack, and the clips that a long film has played would keep hundreds.
+    // Getting it joins the thread. A reusable one is detached: waiting for that it would keep its
+    // stack, and the clips that a long film has played hundreds of them.
     std::future<void> ended_;
     std::mutex stateMutex_;  // makes decisions that read both flags atomic
     std::atomic<bool> quit_{true};

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <limits>
+#include <string_view>
 
 #include <unistd.h>
 
@@ -17,9 +18,9 @@ namespace {
 constexpr int64_t kMaxShortMdat = 0xFFFFFFF7;
 constexpr int64_t kMaxShortUs = 2147483646999;  // the longest time in 32 bits of milliseconds
 
-// Of the three kinds of file.
-const std::vector<const char*> kBrands[] = {
-    {"qt  ", "qt  "}, {"isom", "isom", "iso2", "avc1", "mp41"}, {"M4A ", "M4A ", "isom", "iso2"}};
+// Of the three kinds of file, four letters each. A recording may still begin while exit() runs, so
+// this is nothing that is destroyed then.
+constexpr std::string_view kBrands[] = {"qt  qt  ", "isomisomiso2avc1mp41", "M4A M4A isomiso2"};
 
 int64_t toUs(const MovStreamStatus& stream, int64_t time) {
     return stream.timescale > 0 ? time * 1000000 / stream.timescale : 0;
@@ -41,10 +42,10 @@ MovFileReaderWriter::MovFileReaderWriter(const std::string& path, const std::str
 MDatBoxInfo MovFileReaderWriter::writeFileHeader() {
     {
         MovBoxHeaderWriter box(*this, "ftyp");
-        const auto& mine = kBrands[int(kind_)];
-        wfourcc(mine[0]);
+        const std::string_view mine = kBrands[int(kind_)];
+        wfourcc(mine.data());
         wb32(0x200);
-        for (size_t i = 1; i < mine.size(); ++i) wfourcc(mine[i]);
+        for (size_t i = 4; i < mine.size(); i += 4) wfourcc(mine.data() + i);
     }
     MDatBoxInfo mdat;
     mdat.placeholder = tell();
@@ -58,7 +59,7 @@ MDatBoxInfo MovFileReaderWriter::writeFileHeader() {
 }
 
 int64_t MovFileReaderWriter::fileHeaderSize() const {
-    return 28 + 4 * int64_t(kBrands[int(kind_)].size());
+    return 28 + int64_t(kBrands[int(kind_)].size());
 }
 
 bool MovFileReaderWriter::finish(const MDatBoxInfo& mdat, const MetaContext& recording,

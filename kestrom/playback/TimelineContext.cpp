@@ -4,22 +4,16 @@
 #include <set>
 
 #include "kestrom/playback/ExportCheck.h"
-#include "platform/GLContext.h"
 #include "platform/MainQueue.h"
 
 namespace duzevuzuve {
 
 namespace {
 
-// All that exist. A process may end while some still draw and encode: the app calls exit, or its
-// last handle went while an engine thread held the context, too. Their threads would then use what
-// libraries have already taken down.
+// All that exist.
 struct LivingContexts {
     std::mutex mutex;
     std::set<TimelineContext*> all;
-
-    LivingContexts() { platform::GLContext::beforeExit(stopAll); }
-    static void stopAll();
 };
 
 LivingContexts& livingContexts() {
@@ -27,12 +21,18 @@ LivingContexts& livingContexts() {
     return *living;
 }
 
-void LivingContexts::stopAll() {
-    if (!platform::MainQueue::isMainThread()) return;  // an engine thread can't wait for its end
-    LivingContexts& living = livingContexts();
-    std::lock_guard lock(living.mutex);
-    for (TimelineContext* context : living.all) context->stop();
-}
+// A process may end while contexts still draw and encode: the app calls exit(), or keeps them in
+// globals, or its last handle went while an engine thread held the context, too. Their threads
+// would then use what libraries have already taken down. So an object of the main thread stops
+// them: exit() destroys those before anything else.
+struct StopAtExit {
+    ~StopAtExit() {
+        if (!platform::MainQueue::isMainThread()) return;
+        LivingContexts& living = livingContexts();
+        std::lock_guard lock(living.mutex);
+        for (TimelineContext* context : living.all) context->stop();
+    }
+};
 
 }  // namespace
 
@@ -44,6 +44,7 @@ TimelineContext::TimelineContext(std::shared_ptr<EventReporter> reporter)
           VideoRenderDriver::createVideoRenderDriver(timeline_, clock_, reporter_, states_)),
       audioRenderDriver_(
           std::make_shared<AudioRenderDriver>(timeline_, clock_, reporter_, states_)) {
+    thread_local StopAtExit stopAtExit;
     LivingContexts& living = livingContexts();
     std::lock_guard lock(living.mutex);
     living.all.insert(this);
