@@ -29,9 +29,11 @@ void log_callback_ios(void* context, int level, const char* format, va_list argu
 void KestromEnvironment::initEnv() {
     registerEngine();
     static std::once_flag first;
-    std::call_once(first, platform::shareMemoryPools);
+    std::call_once(first, [] {
+        platform::shareMemoryPools();
+        initKGLEnv();
+    });
     av_log_set_callback(log_callback_ios);
-    initKGLEnv();
 }
 
 void KestromEnvironment::setLogLevel(unsigned level) {
