@@ -81,6 +81,9 @@ int FileReplacement::create() {
 
 int FileReplacement::finish() {
     if (part_ < 0) return 0;
+    // Some file systems bring the new name to the disk before the content: after a power cut the
+    // file would be empty, and the older one gone. EINVAL is from those that can't wait for a disk.
+    if (fsync(part_) != 0 && errno != EINVAL) return errno;
     if (rename(partPath_.c_str(), path_.c_str()) != 0) return errno;
     close(part_);
     part_ = -1;
