@@ -1,8 +1,13 @@
 #include "lumbrey/jobs/JqAudioRecordManager.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
 #include <syslog.h>
+#include <unistd.h>
 
 #include <filesystem>
+#include <string>
 #include <utility>
 
 #include "kestrom/app/KestromEnvironment.h"
@@ -11,6 +16,31 @@
 
 namespace fs = std::filesystem;
 
+namespace {
+
+// The first of the user's folders for recordings that no other running process has. The lock ends
+// with the process, however that ends: so the next one finds what a crash left, and nobody takes a
+// recording that is still being made.
+fs::path claimFolder() {
+    std::error_code error;
+    fs::path shared = fs::temp_directory_path(error);
+    if (error) shared = "/tmp";  // TMPDIR names no folder
+    for (int number = 1; number <= 100; ++number) {
+        const fs::path own =
+            shared / ("voice-" + std::to_string(getuid()) + "-" + std::to_string(number));
+        mkdir(own.c_str(), S_IRWXU);
+        const int folder = open(own.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+        struct stat status {};
+        if (folder >= 0 && fstat(folder, &status) == 0 && status.st_uid == getuid() &&
+            flock(folder, LOCK_EX | LOCK_NB) == 0)
+            return own;
+        if (folder >= 0) close(folder);
+    }
+    return shared;
+}
+
+}  // namespace
+
 const std::shared_ptr<JqAudioRecordManager>& JqAudioRecordManager::shared() {
     static const auto manager = [] {
         KestromEnvironment::initEnv();
@@ -18,8 +48,9 @@ const std::shared_ptr<JqAudioRecordManager>& JqAudioRecordManager::shared() {
         const auto created = std::make_shared<JqAudioRecordManager>();
         created->audioRecDev_ = UxAudioRecordDevice::create();
         created->audioRecDev_->listener = created;
-        created->defaultFilePath = fs::temp_directory_path() / "audiorecord.m4a";
-        created->defaultFileMetaPath = fs::temp_directory_path() / "audiorecord.meta";
+        const fs::path folder = claimFolder();
+        created->defaultFilePath = folder / "audiorecord.m4a";
+        created->defaultFileMetaPath = folder / "audiorecord.meta";
         return created;
     }();
     return manager;

@@ -30,7 +30,8 @@ struct JqAudioRecordManagerDelegate {
 };
 
 // Records voice-overs. A recording lies in a temporary file until it is finished; what a crash left
-// there can be repaired, until the next recording starts. Main thread.
+// there can be repaired, until the next recording starts. Each running process has files of its
+// own. Main thread.
 class LUMBREY_API JqAudioRecordManager : public AVRecordDevListener,
                                          public std::enable_shared_from_this<JqAudioRecordManager> {
 public:

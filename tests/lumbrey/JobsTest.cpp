@@ -89,6 +89,9 @@ protected:
         std::string heard;
     };
 
+    static void SetUpTestSuite() { ownFile = JqAudioRecordManager::shared()->defaultFilePath; }
+    inline static std::string ownFile;
+
     VoiceOver() {
         platform::AudioInputQueue::setSource([](int16_t* samples, int frames, int, int channels) {
             for (int i = 0; i < frames * channels; ++i)
@@ -171,6 +174,15 @@ TEST_F(VoiceOver, SurvivesAKill) {
     EXPECT_TRUE(repaired);
     EXPECT_EQ(host->heard, "repair ");
     EXPECT_GT(length(temporaryFile("repaired.m4a")), 0.4);
+}
+
+// Two windows of an editor, each a process, record at the same time.
+TEST_F(VoiceOver, HasAFileThatNoOtherProcessHas) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    setenv("OTHER_VOICE", ownFile.c_str(), 0);  // the new process keeps what this one has set
+    EXPECT_EXIT(std::_Exit(ownFile == getenv("OTHER_VOICE") ? 1 : 0), testing::ExitedWithCode(0),
+                "");
+    GTEST_FLAG_SET(death_test_style, "fast");
 }
 
 TEST(Conversion, TellsItsEndOnce) {
