@@ -129,7 +129,11 @@ bool UxTimelineContext::getSubtitleMode() const {
 
 void UxTimelineContext::compile(const std::shared_ptr<ExportSettings>& settings) {
     const auto record = getExportSetting(settings.get());
-    if (isCompiling()) return refuseExport("the last export is still open: call abortExport first");
+    if (isCompiling()) {
+        if (exportOutcomeKnown_)
+            refuseExport("the last export is still open: call abortExport first");
+        return;
+    }
     if (record->path.empty()) {
         av_log(nullptr, AV_LOG_ERROR, "export path is empty\n");
         return refuseExport("there is no path to export to");

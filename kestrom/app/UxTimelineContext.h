@@ -82,7 +82,7 @@ public:
     // Exports the timeline. The listener hears of one end: onExportEnd, when the file is complete
     // and in its place, or an error, and then the file that was there before is untouched. From the
     // call until abortExport or stop, finished or not, the context is compiling: it neither plays
-    // nor starts another export.
+    // nor starts another export. A second call while one runs does nothing.
     void compile(const std::shared_ptr<ExportSettings>& settings);
     bool isCompiling() const;
     int64_t getExportPts() const;

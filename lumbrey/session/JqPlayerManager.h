@@ -224,7 +224,7 @@ public:
 
     // --- Export ---
 
-    // One at a time: while one runs, another is refused with an error, and the first goes on.
+    // One at a time: while one runs, the call does nothing.
     void startExportWithSettings(const std::shared_ptr<JqExportData>& settings);
     void cancelExportWorking();  // takes the app's watermarks out of the film, too
     bool isExporting() const;

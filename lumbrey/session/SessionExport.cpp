@@ -2,7 +2,8 @@
 #include "platform/MainQueue.h"
 
 void JqPlayerManager::startExportWithSettings(const std::shared_ptr<JqExportData>& settings) {
-    if (isExporting() || !settings) {
+    if (isExporting()) return;
+    if (!settings) {
         platform::MainQueue::post([host = playExportDelegate] {
             if (const auto listener = host.lock()) listener->jqplayerExportError();
         });

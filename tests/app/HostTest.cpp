@@ -278,6 +278,8 @@ TEST_F(HostTest, ExportsAbortsAndExportsAgain) {
     host->exported.clear();
     context->compile(settings("second.mp4"));
     EXPECT_TRUE(pumpUntil([&] { return !host->exported.empty(); }));
+    context->compile(settings("ignored.mp4"));  // a double tap, of which the listener hears nothing
+    platform::MainQueue::pump(std::chrono::milliseconds(50));
     context->abortExport();
     EXPECT_FALSE(context->isCompiling());
     film->moveClip(0, 2);

@@ -140,11 +140,12 @@ TEST(SessionPlayback, GoesOnAfterEachEndOfAnExport) {
     film.insertClipAtLast(Session::item(Kind::kWatermark));
     film.startExportWithSettings(session->settings("film.mp4"));
     film.startExportWithSettings(session->settings("other.mp4"));
-    EXPECT_TRUE(session->waitFor([&] { return session->errors == 1; })) << "one at a time";
+    platform::MainQueue::pump(std::chrono::milliseconds(50));
+    EXPECT_TRUE(film.isExporting()) << "the second tap means the first export";
     film.cancelExportWorking();
     EXPECT_TRUE(film.warterMarkArray.empty());
     platform::MainQueue::pump(std::chrono::milliseconds(100));
-    EXPECT_EQ(session->ends + session->errors, 1);
+    EXPECT_EQ(session->ends + session->errors, 0);
     expectToPlay();
     EXPECT_EQ(outcome("film.mp4"), "1 ends, 0 errors");
 }
