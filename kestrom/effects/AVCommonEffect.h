@@ -32,6 +32,7 @@ public:
     void setEnable(bool enable) {
         enable_ = enable;
         markChanged();
+        onSettingChanged(kEnableChanged);
     }
     bool isEnabled() const { return enable_; }
 

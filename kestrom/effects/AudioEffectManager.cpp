@@ -14,14 +14,16 @@ void AudioEffectManager::processAudio(AudioCommRenderEnv& env, AudioCustomRender
     stopAbandoned(refreshQueue(queue_, "aeffect"));
     for (auto& entry : queue_.entries) {
         edited |= entry.as->isEdited();
-        if (entry.as->tickAudio(env, info.pts, info.duration)) entry.as->processAudio(env, info);
+        if (entry.as->tickAudio(env, info.pts, info.duration) && entry.as->isEnabled())
+            entry.as->processAudio(env, info);
     }
     if (plays && edited) env.states->countSoundEdit();
 }
 
 double AudioEffectManager::getGain(int64_t pts) const {
     double gain = 1;
-    for (const auto& entry : queue_.entries) gain *= entry.as->getGain(pts);
+    for (const auto& entry : queue_.entries)
+        if (entry.as->isEnabled()) gain *= entry.as->getGain(pts);
     return gain;
 }
 

@@ -110,7 +110,7 @@ public:
     virtual bool isLocalEffect() const { return false; }
 
 protected:
-    enum SettingFlags { kRangeChanged = 1, kOwnerChanged = 2 };
+    enum SettingFlags { kRangeChanged = 1, kOwnerChanged = 2, kEnableChanged = 4 };
 
     // Called once per changed property with the lock held exclusively: use only the ...Locked
     // forms inside. Answer whether the name was yours.

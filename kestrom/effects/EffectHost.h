@@ -22,6 +22,7 @@ public:
 
     // When it plays, in the effect's time. With the effect's clip it moves, and ends.
     virtual void setRange(const AVTimeRange& range) = 0;
+    virtual void setMuted(bool muted) = 0;
 };
 
 // What an effect asks of the timeline that it lives on. Any thread may call it.

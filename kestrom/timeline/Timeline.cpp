@@ -60,6 +60,7 @@ public:
         // Without an end a loop plays to that of the film.
         if (place.getEndUs() != kUnboundedEnd) clip_->setTrackOutPoint(place.getEndUs(), true);
     }
+    void setMuted(bool muted) override { clip_->setVolume(muted ? 0 : 1, true); }
     // After any edit: the effect's clip may have moved.
     void follow() {
         const AVTimeRange place = getPlace();

@@ -161,6 +161,10 @@ TEST_F(SlotTemplateTest, LeavesNothingOfTheTemplateBefore) {
     EXPECT_EQ((*host->music.begin())->trim, AVTimeRange(500'000, kUnboundedEnd));
     EXPECT_FALSE((*host->music.begin())->loop);
     EXPECT_EQ((*host->music.begin())->range, AVTimeRange(3'000'000, 5'000'000));
+    for (const bool on : {false, true}) {
+        title.setEnable(on);
+        EXPECT_EQ((*host->music.begin())->muted, !on);
+    }
     EXPECT_EQ(title.getUserParamsCount(), 2);
     EXPECT_EQ(title.getParamsTitle(0, "zh-Hant"), "暗");
     EXPECT_EQ(title.getParamsTitle(0, ""), "dark");

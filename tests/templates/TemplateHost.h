@@ -28,12 +28,14 @@ struct TemplateHost : EffectHost {
         }
         ~Music() override { host.music.erase(this); }
         void setRange(const AVTimeRange& newRange) override { range = newRange; }
+        void setMuted(bool mute) override { muted = mute; }
 
         TemplateHost& host;
         const std::string path;
         const AVTimeRange trim;
         const bool loop;
         AVTimeRange range;
+        bool muted = false;
     };
     std::set<Music*> music;  // what plays
     Vlm::VlmFilterCacheImplement scenes;

@@ -39,6 +39,9 @@ TEST_F(TimelineSoundTest, PlaysClipsInTheirPlaceAtTheirVolume) {
     fade->setFloatVal("volume", 0, kSecond);
     mixFrom(kSecond);
     for (double t : {0.1, 0.5, 0.8}) EXPECT_NEAR(peakAt(t), full / 2 * (1 - t), full / 40) << t;
+    fade->setEnable(false);
+    mixFrom(kSecond);
+    for (double t : {0.1, 0.5, 0.8}) EXPECT_NEAR(peakAt(t), full / 2, full / 40) << t;
 }
 
 // As recorders for films and concerts write them: FFmpeg knows no places for so many.
@@ -123,6 +126,8 @@ TEST_F(TimelineSoundTest, MusicOfAClipsEffectGoesWithTheClip) {
     EXPECT_EQ(heard(), "...xx.");
     ASSERT_TRUE(track->removeClip(0));
     EXPECT_EQ(heard(), "..xx..");
+    music->setMuted(true);
+    EXPECT_EQ(heard(), "......");
 }
 
 TEST_F(TimelineSoundTest, AFilmOfSoundAloneIsAsLongAsItsSound) {

@@ -24,11 +24,13 @@ void VideoEngine3Effect::onConfigSet(const TemplateFile& file) {
     const auto host = getHost();
     if (!host || file.music.path.empty()) return;
     music_ = host->addMusic(file.music.path, file.music.trim, file.music.loop, getOwner());
-    if (music_) music_->setRange(getCustomRange());
+    onSettingChanged(kRangeChanged | kEnableChanged);
 }
 
 void VideoEngine3Effect::onSettingChanged(int flags) {
-    if (music_ && flags & kRangeChanged) music_->setRange(getCustomRange());
+    if (!music_) return;
+    if (flags & kRangeChanged) music_->setRange(getCustomRange());
+    if (flags & kEnableChanged) music_->setMuted(!isEnabled());
 }
 
 VideoEngine3Filter::VideoEngine3Filter(std::weak_ptr<EffectHost> host)
