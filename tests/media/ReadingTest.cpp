@@ -243,7 +243,7 @@ TEST(Reading, PlaysJoinedRecordingsAsOneFilm) {
         for (const std::string& piece : each.pieces) {
             const auto alone = AVDemuxer::createDemuxer(piece);
             ASSERT_EQ(alone->prepare(video ? kDemuxVideo : kDemuxAudio), 0);
-            for (const int64_t time : {0, 1300000, 2900000}) {
+            for (const int64_t time : {2900000, 1300000, 0}) {
                 ASSERT_EQ(alone->seekToUs(time), 0);
                 ASSERT_EQ(whole->seekToUs(start + time), 0);
                 const AVPacketPtr packet = newAVPacket(), found = newAVPacket();
@@ -261,6 +261,25 @@ TEST(Reading, PlaysJoinedRecordingsAsOneFilm) {
         EXPECT_EQ(found.pictures, expected.pictures);
         EXPECT_EQ(md5Of(found.samples), md5Of(expected.samples));
         EXPECT_TRUE(std::is_sorted(found.times.begin(), found.times.end()));
+    }
+}
+
+// What a reader has noted of a file on its way doesn't change where a seek leads.
+TEST(Reading, SeeksBehindTheEndAsItDidBefore) {
+    for (const char* file : {"song.ogg", "film.ogg", "film.mp3", "film.mkv", "film.ts"}) {
+        const auto unread = AVDemuxer::createDemuxer(fixture(file));
+        const auto read = AVDemuxer::createDemuxer(fixture(file));
+        for (const auto& demuxer : {unread, read})
+            ASSERT_EQ(demuxer->prepare(kDemuxAudio, true), 0);
+        const AVPacketPtr expected = newAVPacket(), found = newAVPacket();
+        for (int64_t time = read->duration() - 100000; time > 0; time -= 400000) {
+            while (read->read(found.get(), true)) av_packet_unref(found.get());
+            ASSERT_EQ(unread->seekToUs(time), 0);
+            ASSERT_EQ(read->seekToUs(time), 0);
+            ASSERT_TRUE(unread->read(expected.get(), true));
+            ASSERT_TRUE(read->read(found.get(), true));
+            EXPECT_EQ(factsOf(found.get()), factsOf(expected.get())) << file << ' ' << time;
+        }
     }
 }
 

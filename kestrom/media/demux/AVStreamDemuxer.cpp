@@ -345,6 +345,8 @@ int AVStreamDemuxer::seekFile(int64_t us, int flags) {
     // Sound may have a packet before its start, which the decoder needs for the next one.
     if (us == 0 && audio_ && audio_->nb_index_entries > 0)
         target = std::min(target, stream_time_us(audio_->index_entries[0].timestamp, audio_));
+    for (unsigned i = 0; habits_.misnotesEnd && i < context_->nb_streams; ++i)
+        context_->streams[i]->nb_index_entries = 0;
     int stream = -1;  // whichever is read
     if (habits_.countsPictures && video_) {
         stream = video_->index;

@@ -20,7 +20,7 @@ constexpr ContainerHabits kHabits[] = {
     {.name = "mpeg", .times = Times::kOfSome, .needsPlaceOfStart = true},
     {.name = "mpegts", .times = Times::kOfPictures, .needsPlaceOfStart = true},
     {.name = "mpegvideo", .times = Times::kOfDecoding},
-    {.name = "ogg", .countsPadding = true},
+    {.name = "ogg", .countsPadding = true, .misnotesEnd = true},
     {.name = "wav", .forgetsLostEnd = true},
 };
 constexpr ContainerHabits kNone;

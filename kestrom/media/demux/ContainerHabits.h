@@ -22,6 +22,8 @@ struct ContainerHabits {
     // All pictures have one size, so that the length follows from that of the file. For a seek, the
     // reader takes each time for a number of pictures, also one that counts in samples.
     bool countsPictures = false;
+    // Once all was read, a seek by what the reader noted of it gives the last packets wrong times.
+    bool misnotesEnd = false;
     // Where the end is missing, the reader tells the length of what is left.
     bool forgetsLostEnd = false;
 };

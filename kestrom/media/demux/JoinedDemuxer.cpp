@@ -99,6 +99,7 @@ int JoinedDemuxer::seekToUs(int64_t us) {
         Track& track = tracks_[audio];
         if (std::exchange(track.piece, piece) != piece) track.demuxer.reset();
         if (!track.demuxer && !open(track, audio)) return -1;
+        if (track.beginning) track.beginning.emplace(*track.codec.codecpar);  // once more
         result = std::min(result, track.demuxer->seekToUs(us - pieces_[piece].start));
     }
     return result;
