@@ -19,8 +19,8 @@ public:
     virtual void flush() = 0;  // what is written is dropped
     virtual void close() = 0;
 
-    // Waits until there is room, which paces the caller.
-    virtual void write(const uint8_t* data, int size) = 0;
+    // Waits until there is room, which paces the caller. False for a block that came too late.
+    virtual bool write(const uint8_t* data, int size) = 0;
     // For sound that has changed: the next blocks written take the place of those that were written
     // last and aren't heard yet. The answer is their number, or 0 where no more can be taken back
     // than already is. One that comes too late is left out.

@@ -84,7 +84,7 @@ void AudioPlayDevice::onOutputPhyDevice(const PlayPoint& point, MixerStatus stat
 
 void AudioPlayDevice::write(const AVFrame* block, const PlayPoint& end) {
     const bool isNewest = !device_->isBehind();
-    device_->write(block->data[0], block->nb_samples * outputFormat_.frameBytes);
+    if (!device_->write(block->data[0], block->nb_samples * outputFormat_.frameBytes)) ++lateCount_;
     if (!isNewest) return;
     clock_->setLatency(device_->getLatencyUs());
     clock_->setOutPoint(end);

@@ -66,25 +66,23 @@ void AudioQueueOutputDevice::close() {
     largestWrite_ = takenBack_ = 0;
 }
 
-void AudioQueueOutputDevice::write(const uint8_t* data, int size) {
+bool AudioQueueOutputDevice::write(const uint8_t* data, int size) {
     KESTROM_ASSERT(size <= kBufferBytes);
     if (queue_ && !started_) {
         queue_->start();
         started_ = true;
     }
-    if (takenBack_ > 0) {
-        rewrite(data, size);
-        return;
-    }
+    if (takenBack_ > 0) return rewrite(data, size);
     platform::AudioBuffer* const buffer = queue_ ? getFreeBuffer() : nullptr;
     if (!buffer) {
         // Without an output the caller still goes on at the pace of the sound.
         av_usleep(unsigned(durationUs(size)));
-        return;
+        return true;
     }
     buffer->data.assign(data, data + size);
     queue_->enqueue(buffer);
     largestWrite_ = std::max(largestWrite_, size);
+    return true;
 }
 
 // One more block stays, which gives time to make the first new one.
@@ -95,12 +93,13 @@ int AudioQueueOutputDevice::takeBack() {
     return takenBack_ = possible;
 }
 
-void AudioQueueOutputDevice::rewrite(const uint8_t* data, int size) {
+bool AudioQueueOutputDevice::rewrite(const uint8_t* data, int size) {
     const bool inTime = queue_->rewrite(--takenBack_, [&](platform::AudioBuffer& buffer) {
         const std::vector<uint8_t> old = std::exchange(buffer.data, {data, data + size});
         if (splices_) fadeOver(old, buffer.data, format_.channels);
     });
     splices_ = splices_ && !inTime;
+    return inTime;
 }
 
 void AudioQueueOutputDevice::fallSilent() {

@@ -20,14 +20,14 @@ public:
     void pause() override;
     void flush() override;
     void close() override;
-    void write(const uint8_t* data, int size) override;
+    bool write(const uint8_t* data, int size) override;
     int takeBack() override;
     bool isBehind() const override { return takenBack_ > 0; }
     void fallSilent() override;
     int64_t getLatencyUs() const override;
 
 private:
-    void rewrite(const uint8_t* data, int size);
+    bool rewrite(const uint8_t* data, int size);
     platform::AudioBuffer* getFreeBuffer();
 
     std::vector<platform::AudioBuffer> buffers_;

@@ -111,7 +111,10 @@ void AudioRenderDevice::logCounts() {
     av_log(nullptr, AV_LOG_INFO,
            "AudioRenderDevice mixedSamples=%lld, againCount=%lld, videoSyncCount=%lld\n",
            (long long)mixedSamples_, (long long)againCount_, (long long)outOfStepCount_);
-    mixedSamples_ = againCount_ = outOfStepCount_ = 0;
+    if (lateCount_ > 0)
+        av_log(nullptr, AV_LOG_INFO, "after edits, %lld blocks were heard as they were before\n",
+               (long long)lateCount_);
+    mixedSamples_ = againCount_ = outOfStepCount_ = lateCount_ = 0;
 }
 
 }  // namespace duzevuzuve

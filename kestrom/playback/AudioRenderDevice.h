@@ -47,6 +47,7 @@ protected:
     AVSampleAttributes mixFormat_;  // both are set before the start
     AVSampleAttributes outputFormat_;
     std::unique_ptr<AudioSourceMixer> mixer_;  // while the thread runs
+    int64_t lateCount_ = 0;  // blocks that were made anew after an edit, and not in time
 
 private:
     void threadLoopInternal() override;

@@ -69,10 +69,10 @@ unsigned IOSOpenALDevice::takeBuffer() {
     return buffer;
 }
 
-void IOSOpenALDevice::write(const uint8_t* data, int size) {
+bool IOSOpenALDevice::write(const uint8_t* data, int size) {
     if (!context_ && !open()) {
         av_usleep(unsigned(durationUs(size)));
-        return;
+        return true;
     }
     // After a pause: only a playing source gives buffers back.
     if (get(source_, AL_SOURCE_STATE) == AL_PAUSED) alSourcePlay(source_);
@@ -82,6 +82,7 @@ void IOSOpenALDevice::write(const uint8_t* data, int size) {
     alSourceQueueBuffers(source_, 1, &buffer);
     if (get(source_, AL_SOURCE_STATE) != AL_PLAYING) alSourcePlay(source_);
     largestWrite_ = std::max(largestWrite_, size);
+    return true;
 }
 
 int64_t IOSOpenALDevice::getLatencyUs() const {

@@ -21,7 +21,7 @@ public:
     void pause() override;
     void flush() override { close(); }  // the next write opens it again
     void close() override;
-    void write(const uint8_t* data, int size) override;
+    bool write(const uint8_t* data, int size) override;
     int64_t getLatencyUs() const override;
 
 private:

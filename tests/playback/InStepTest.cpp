@@ -5,6 +5,7 @@
 #include <fstream>
 #include <functional>
 #include <iterator>
+#include <limits>
 #include <map>
 #include <mutex>
 #include <optional>
@@ -152,25 +153,38 @@ protected:
     }
 
     void checkSound(const std::vector<float>& sound, int64_t from) const {
-        const std::vector<int> ticks = onsets(sound, 3000);
-        const std::vector<int> beeps = onsets(sound, 1000);
+        EXPECT_LE(farthestOff(sound, from, from), 0.01);
+    }
+    // How far, in seconds, a beep behind that time lies from where its clip has it. Infinite when
+    // there are more or fewer than there should be.
+    double farthestOff(const std::vector<float>& sound, int64_t from, int64_t behind) const {
         std::vector<double> due;
-        for (const auto& [start, piece] : pieces) {
-            for (int64_t beep = (piece.in / kSecond + 1) * kSecond; beep < piece.out;
+        for (int i = 0; const auto clip = track->getClipByIndex(i); ++i) {
+            const auto& media = clip->getMediaSource();
+            const AVTimeRange part =
+                media.getSettingAttr().getTrimRange(media.getRawAttribute().duration);
+            for (int64_t beep = (part.getStartUs() / kSecond + 1) * kSecond; beep < part.getEndUs();
                  beep += kSecond) {
-                const int64_t time = start + beep - piece.in;
-                if (time > from) due.push_back(double(time) / 1e6);
+                const int64_t time = clip->getTrackRange().getStartUs() + beep - part.getStartUs();
+                if (time > behind) due.push_back(double(time) / 1e6);
             }
         }
         std::sort(due.begin(), due.end());
-        ASSERT_EQ(beeps.size(), due.size());
-        for (size_t i = 0; i < due.size(); ++i) {
-            size_t tick = 0;
-            while (tick + 1 < ticks.size() && tickTime(tick + 1, from) < due[i] + 0.5) ++tick;
-            ASSERT_LT(tick, ticks.size());
-            EXPECT_NEAR(tickTime(tick, from) + double(beeps[i] - ticks[tick]) / kRate, due[i],
-                        0.01);
+
+        const std::vector<int> ticks = onsets(sound, 3000);
+        std::vector<double> heardAt;
+        for (const int beep : onsets(sound, 1000)) {
+            const auto next = std::ranges::upper_bound(ticks, beep + kRate / 2);  // the nearest
+            const size_t tick = size_t(std::max<ptrdiff_t>(next - ticks.begin() - 1, 0));
+            if (tick >= ticks.size()) continue;
+            const double time = tickTime(tick, from) + double(beep - ticks[tick]) / kRate;
+            if (time > double(behind) / 1e6) heardAt.push_back(time);
         }
+        if (heardAt.size() != due.size()) return std::numeric_limits<double>::infinity();
+        double farthest = 0;
+        for (size_t i = 0; i < due.size(); ++i)
+            farthest = std::max(farthest, std::abs(heardAt[i] - due[i]));
+        return farthest;
     }
 
     // Of the pictures that are played, a busy machine may show some late.
@@ -341,6 +355,46 @@ TEST_F(InStep, AFilmThatShrinksToThePlayPoint) {
             late = taken / 1us - std::max<int64_t>(left, 0);
         }
         EXPECT_LE(late, kSoon);
+    }
+}
+
+// The next clip's sound begins at its new place, though some of it was made for the old one.
+TEST_F(InStep, TheClipBehindAnEdit) {
+    const struct {
+        const char* name;
+        std::function<void(Clip&)> make;
+    } edits[] = {
+        {"faster", [](Clip& clip) { clip.setSpeed(2); }},
+        {"slower", [](Clip& clip) { clip.setSpeed(0.8); }},
+        {"a curve", [](Clip& clip) { clip.setVariableSpeed("ver=1;unit=ms;0=500;2000=3000"); }},
+        {"trimmed at its start", [](Clip& clip) { clip.setTrimInPoint(500000); }},
+        {"trimmed at its end", [](Clip& clip) { clip.setTrimOutPoint(1100000); }},
+        {"moved", [](Clip& clip) { clip.setTrackInPoint(400000, true); }},
+        {"removed", [](Clip& clip) { clip.removeFromParent(); }},
+    };
+    showWindow();
+    for (const auto& edit : edits) {
+        SCOPED_TRACE(edit.name);
+        double off = 1;
+        for (int i = 0; i < 3 && off > 0.01; ++i) {  // a busy machine gets further tries
+            track->removeAllClips();
+            const auto first = track->insertClip(bars, -1, 0, 1300000);
+            const auto second = track->insertClip(bars, -1, 5300000, 6800000);
+            const size_t before = heard.samples().size();
+            pictures->clear();
+            context.seek(0);
+            context.play();
+            ASSERT_TRUE(waitUntil([&] { return context.getPlayPts() > 800000; }));
+            edit.make(*first);
+            const int64_t edited = context.getPlayPts();
+            ASSERT_FALSE(pictures->waitForValue("endTlPlay", 60).empty());
+            std::vector<float> sound = heard.samples();
+            sound.erase(sound.begin(), sound.begin() + ptrdiff_t(before));
+            sound.insert(sound.begin(), kLead, 0);
+            off = farthestOff(sound, 0,
+                              std::max(edited + 200000, second->getTrackRange().getStartUs()));
+        }
+        EXPECT_LE(off, 0.01);
     }
 }
 
