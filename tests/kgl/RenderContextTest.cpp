@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <optional>
 #include <stdexcept>
 
 using namespace KGL;
@@ -24,11 +25,15 @@ class FakeContext : public RenderContext {
 public:
     int changes = 0;
     bool succeed = true;
+    std::optional<Extent2D> drawn;  // where the surface changed while the mode was set
 
     explicit FakeContext(const std::shared_ptr<Surface>& surface) : RenderContext(nullptr, {}, {}) {
         SetOrCreateSurface(surface, {});
     }
     void Present() override {}
+    Extent2D GetResolution() const override {
+        return drawn.value_or(RenderContext::GetResolution());
+    }
     Format GetColorFormat() const override { return Format::RGBA8UNorm; }
     Format GetDepthStencilFormat() const override { return Format::D24UNormS8UInt; }
     uint32_t GetSamples() const override { return 1; }
@@ -61,6 +66,11 @@ TEST(RenderContext, ChangesItsVideoModeOrKeepsTheOldOne) {
     context.succeed = true;
     EXPECT_TRUE(context.SetVideoMode(mode));
     EXPECT_EQ(context.GetResolution(), (Extent2D{320, 240}));
+
+    context.drawn = {330, 240};
+    context.changes = 0;
+    EXPECT_TRUE(context.SetVideoMode(mode));
+    EXPECT_EQ(context.changes, 1) << "it has the mode, but not its size";
 }
 
 TEST(RenderContext, TellsASizeThatDoesNotFit) {
