@@ -37,6 +37,10 @@ AVTimeRange AVCommonEffect::getCustomRange() const {
     return customRange_.getRange().getRange();
 }
 
+void AVCommonEffect::setClipRangeMode(bool on) {
+    changeCustomRange([=, this](AVTimeRangeMgr&) { clipRangeMode_ = on; });
+}
+
 void AVCommonEffect::setClipRange(int64_t start, int64_t end) {
     std::unique_lock lock(mutex_);
     clipRange_.setRange(start, end);
@@ -46,6 +50,7 @@ void AVCommonEffect::checkRange(int64_t parentDur) {
     std::unique_lock lock(mutex_);
     if (rangeDirty_.exchange(false)) {
         effectRange_.setRange(customRange_.getRange().getRange());
+        followsClip_ = clipRangeMode_;
     }
     if (parentDur != effectRange_.getMaxEndUs()) {
         av_log(nullptr, AV_LOG_INFO, "effect parent duration changed %f\n", parentDur / 1e6);
@@ -56,7 +61,7 @@ void AVCommonEffect::checkRange(int64_t parentDur) {
 
 AVLossyTimeRange AVCommonEffect::selectedRange() const {
     std::shared_lock lock(mutex_);
-    return clipRangeMode_ ? clipRange_ : effectRange_;
+    return followsClip_ ? clipRange_ : effectRange_;
 }
 
 std::pair<int64_t, int64_t> AVCommonEffect::getEffectTimePoint(int64_t t) const {

@@ -26,7 +26,7 @@ public:
     AVTimeRange getCustomRange() const;
 
     // Times the effect by its clip's range instead of its own in and out points.
-    void setClipRangeMode(bool on) { clipRangeMode_ = on; }
+    void setClipRangeMode(bool on);
     void setClipRange(int64_t start, int64_t end);
 
     void setEnable(bool enable) {
@@ -82,12 +82,13 @@ private:
     std::atomic<bool> changed_ = false;
     std::atomic<bool> enable_ = true;
     std::atomic<bool> bound_ = false;
-    std::atomic<bool> clipRangeMode_ = false;
 
     // Under the effect's lock.
     AVTimeRangeMgr customRange_;
-    std::atomic<bool> rangeDirty_ = false;  // customRange_ hasn't reached effectRange_ yet
+    bool clipRangeMode_ = false;
+    std::atomic<bool> rangeDirty_ = false;  // these two haven't reached the next two yet
     AVLossyTimeRange effectRange_;
+    bool followsClip_ = false;
     AVLossyTimeRange clipRange_;
 };
 

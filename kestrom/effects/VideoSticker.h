@@ -20,7 +20,10 @@ public:
                                                            const std::string& type);
 
     // Any thread.
-    void setAnimation(const StickerAnimationInfo& info) { animation_.set(info); }
+    void setAnimation(const StickerAnimationInfo& info) {
+        animation_.set(info);
+        markChanged();
+    }
     StickerAnimationInfo getAnimation() const { return animation_.get(); }
 
     void* QueryInterface(std::string_view id) override;

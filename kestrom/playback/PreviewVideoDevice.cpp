@@ -81,6 +81,7 @@ bool PreviewVideoDevice::shouldRender(VideoRenderDriver& driver, bool paused) {
     const bool draws = size.width > 0 && size.height > 0 && graphic_ && !settings_.get().pauseDraw;
     driver.timeline().getStreamingStates()->setDrawsPictures(draws);
     if (!draws) return false;
+    forceRender_ |= settingsChanged_.exchange(false);
     if (updateHurry(*driver.timeline().getStreamingStates()) || !paused || !wasPaused_ ||
         seekIsOpen() || forceRender_ || !availMediaRenderStatus(lastRenderState_.status)) {
         forceRender_ = false;
@@ -116,9 +117,9 @@ int64_t PreviewVideoDevice::onUpdateRenderPoint(PlayPoint& point) {
 void PreviewVideoDevice::onOutputDevice(VideoRenderDriver& driver, const MediaRenderState& state) {
     lastRenderState_ = state;
     // What can't be drawn now leaves the last good frame in the window.
-    const bool ready = availMediaRenderStatus(state.status) || !seekIsOpen();
-    if (ready || windowChanged_) showPicture(state.rendered);
-    reportSeekIfShown(state);
+    const bool ready = showsPlayPoint(state.status);
+    if (ready || !seekIsOpen() || windowChanged_) showPicture(state.rendered);
+    if (ready) reportSeek();
 
     rateCalc_.notifyRender(clock_->getStatus() == kAudioPlaying, av_gettime_relative());
     driver.timeline().setCurFPS(rateCalc_.realFps());
@@ -133,11 +134,15 @@ void PreviewVideoDevice::showPicture(bool isNew) {
     if (isNew) graphic_->switchTarget();
 }
 
-void PreviewVideoDevice::reportSeekIfShown(const MediaRenderState& state) {
+// Where drawing is slow, a playing film has no picture that isn't late, and shows those.
+bool PreviewVideoDevice::showsPlayPoint(MediaRenderStatus status) const {
+    return availMediaRenderStatus(status) ||
+           (status == MediaRenderStatus::kNotReady && clock_->getStatus() == kAudioPlaying);
+}
+
+void PreviewVideoDevice::reportSeek() {
     const PlayPeriod period = reportPeriod_.get();
-    if (!availMediaRenderStatus(state.status) || !period.equal(renderPoint_.period) ||
-        !lastReportedPeriod_.LessThan(period))
-        return;
+    if (!period.equal(renderPoint_.period) || !lastReportedPeriod_.LessThan(period)) return;
     lastReportedPeriod_ = period;
     reporter_->reportSeekComplete(period.serial, period.start);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "kestrom/core/Snapshot.h"
 #include "kestrom/core/StreamingStates.h"
 #include "kestrom/playback/RateCalculator.h"
@@ -33,6 +35,7 @@ public:
     template <class Change>
     void changeSettings(Change change) {
         settings_.update(change);
+        settingsChanged_ = true;
     }
     // Reports once when a frame of this seek has been shown.
     void addReportPeriod(const PlayPeriod& period) { reportPeriod_.set(period); }
@@ -49,10 +52,12 @@ private:
     bool seekIsOpen() const;
     bool updateHurry(StreamingStates& states);
     void showPicture(bool isNew);
-    void reportSeekIfShown(const MediaRenderState& state);
+    bool showsPlayPoint(MediaRenderStatus status) const;
+    void reportSeek();
     void drawToSurface(KGLRenderTarget& source, const PreviewSettings& settings);
 
     Snapshot<PreviewSettings> settings_;
+    std::atomic<bool> settingsChanged_ = false;  // since something was drawn with them
     Snapshot<PlayPeriod> reportPeriod_;
     PlayPeriod lastReportedPeriod_;
 

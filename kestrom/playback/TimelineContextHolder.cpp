@@ -84,7 +84,10 @@ bool TimelineContextHolder::nGetSubtitleMode() const {
 }
 
 void TimelineContextHolder::nSetSubtileMode(bool on) {
-    withContext([=](TimelineContext& context) { context.states().setSubtitleEditMode(on); });
+    withContext([=](TimelineContext& context) {
+        context.states().setSubtitleEditMode(on);
+        context.timeline()->redraw();
+    });
 }
 
 int TimelineContextHolder::nCaptureFrame() {

@@ -18,6 +18,10 @@ private:
     void updateVideoTarget(const PlayPoint& sourcePoint, SourceVideoRenderTarget& target) override {
         render_.updateVideoTarget(sourcePoint, target);
     }
+    void onUpdateAttributeLocked(AttributeName name) override {
+        if (name == AttributeName::kVideoOutSize && render_.standsStill())
+            controller_.beginNewPeriod();
+    }
 
     AVSourceVideoRender render_;
 };

@@ -37,6 +37,12 @@ void AVSourceVideoRender::updateVideoTarget(const PlayPoint& sourcePoint,
     checkDecLatencyOverflow();
 }
 
+bool AVSourceVideoRender::standsStill() {
+    if (!context_.states || !context_.states->preview()) return false;
+    std::lock_guard lock(waitMutex_);
+    return !context_.states->playing() || queue_.isComplete();
+}
+
 // A decoder that can't keep up in hardware is replaced for good.
 void AVSourceVideoRender::checkDecLatencyOverflow() {
     constexpr int64_t kMostLateImages = 100;
@@ -69,16 +75,21 @@ void AVSourceVideoRender::doRenderEvent(RenderEvent event) {
             renderStashFrame();
             pushVideoQueue(nullptr, true);
             break;
-        case RenderEvent::kLoopSwitch: {
+        case RenderEvent::kLoopSwitch:
             renderStashFrame();
             // A loop too short to keep up with isn't worth decoding again and again.
-            const int shortest = std::max(outRate(), 15);
-            if (wrapsTaken_ >= 1 && delivered_ < shortest) pushVideoQueue(nullptr, true);
+            if (wrapsTaken_ >= 1 && picturesInPass() < 15) pushVideoQueue(nullptr, true);
             resetRenderContext();
             recent_.reset();
             break;
-        }
     }
+}
+
+// Those that a preview leaves out, too: it repeats what the export repeats.
+int64_t AVSourceVideoRender::picturesInPass() const {
+    const int64_t each = packet_.packet->duration;
+    const int64_t pass = ptsInfo_.settings.get().trimRange.getDuration();
+    return each > 0 ? (pass + each / 2) / each : delivered_;
 }
 
 void AVSourceVideoRender::resetRenderContext() {

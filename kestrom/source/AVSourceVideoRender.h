@@ -22,6 +22,8 @@ public:
     ~AVSourceVideoRender() override;
 
     void updateVideoTarget(const PlayPoint& sourcePoint, SourceVideoRenderTarget& target);
+    // Whether a preview shows one picture and asks for no other: it keeps the size that it has.
+    bool standsStill();
 
 private:
     void doRenderEvent(RenderEvent event) override;
@@ -45,6 +47,7 @@ private:
     void renderStashFrame();
     void pushVideoQueue(AVSourceVideoQueue::ImagePtr image, bool complete);
 
+    int64_t picturesInPass() const;
     void resetRenderContext();
     void checkDecLatencyOverflow();
 

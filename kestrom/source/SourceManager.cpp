@@ -80,6 +80,13 @@ void SourceManager::setAudioFormat(const AVSampleAttributes& format) {
                 [&](Source& source) { source.setAudioOutputAttr(format); });
 }
 
+void SourceManager::closeSounds() {
+    std::lock_guard lock(lock_);
+    forEachLive(std::array{&canvasSizeSources_, &ownSizeSources_}, [](const Source& source) {
+        if (const auto& sound = source.getAudioRender()) sound->activeStream(false, true);
+    });
+}
+
 void SourceManager::clearExpiredLocked() {
     const auto expired = [](const std::weak_ptr<Source>& source) { return source.expired(); };
     canvasSizeSources_.remove_if(expired);

@@ -30,6 +30,8 @@ public:
     void changeRenderRate(int rate);
     void changeCanvasSize(KGL::Extent2D size);
     void setAudioFormat(const AVSampleAttributes& format);
+    // Sound is decoded on the thread that renders it, so nothing may render meanwhile.
+    void closeSounds();
 
 private:
     using SourceList = std::list<std::weak_ptr<Source>>;

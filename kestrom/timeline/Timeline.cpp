@@ -323,6 +323,7 @@ void Timeline::seek(const PlayPeriod& period, bool preview) {
 }
 
 void Timeline::stopAllDec() {
+    sources_->closeSounds();
     std::shared_lock lock(mutex_);
     for (auto& track : videoTracks_.items) track->stopAllDec();
     for (auto& track : audioTracks_.items) track->stopAllDec();

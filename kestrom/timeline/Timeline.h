@@ -58,6 +58,8 @@ public:
     // have the largest size of that aspect that fits.
     void changeTlVideoSize(int width, int height);
     void changeWindowSize(int width, int height);
+    // Lets a paused preview draw anew, after an edit that no track and no effect notices by itself.
+    void redraw() { frameChanged_ = true; }
     // The size of an export for which that one was asked: the largest of the film's shape in it. A
     // film that was never given a size takes that of the export. 0 x 0 asks for the film's own.
     KGL::Extent2D chooseExportSize(KGL::Extent2D asked);
@@ -89,6 +91,7 @@ public:
 
     // Control thread.
     void seek(const PlayPeriod& period, bool preview);
+    // When nothing renders any more: closes what all files were read with.
     void stopAllDec();
 
     // Video render thread: draws the frame at the play point into the graphic's current target. The

@@ -2,6 +2,7 @@
 
 #include "kestrom/timeline/CameraClip.h"
 #include "kestrom/timeline/StandardVideoClip.h"
+#include "kestrom/timeline/Timeline.h"
 #include "kestrom/timeline/VideoClipSticker.h"
 
 namespace duzevuzuve {
@@ -30,6 +31,11 @@ void VideoClip::swapMediaSource(VideoClipSticker& sticker) {
     onSetFilePath();
     reportDurationChanged();
     sticker.refreshMediaInfo();
+}
+
+void VideoClip::setOutAspect(float aspect) {
+    outAspect_ = aspect;
+    if (const auto timeline = getTimeline()) timeline->redraw();
 }
 
 void VideoClip::onSeek(const PlayPeriod& period, bool preview) {

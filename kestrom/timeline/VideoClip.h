@@ -34,7 +34,7 @@ public:
     int captureFrame(bool normalised) { return context_->captureFrame(normalised); }
 
     // The aspect of the picture on the main track; outside 0.1..10 it is the canvas's own.
-    void setOutAspect(float aspect) { outAspect_ = aspect; }
+    void setOutAspect(float aspect);
     float getOutAspect() const { return outAspect_; }
     // The aspect of the media as it is displayed.
     virtual float getMediaAspect() const = 0;

@@ -1,10 +1,12 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <filesystem>
 #include <functional>
 #include <random>
 #include <thread>
 
+#include "kestrom/core/EngineSettings.h"
 #include "kestrom/effects/PictureEffects.h"
 #include "kestrom/effects/VideoMattingEffect.h"
 #include "kestrom/playback/TimelineContextHolder.h"
@@ -207,6 +209,37 @@ TEST_F(Preview, PlaysInRealTimeAndStandsStillWhenPaused) {
     EXPECT_NE(events->waitForValue("endTlPlay"), "");
     EXPECT_NEAR(double(context.getPlayPts()), 1e7, 5e4);
     EXPECT_EQ(events->values("endTlPlay").size(), 1U);
+}
+
+// It is always late, and mustn't wait until it isn't.
+TEST_F(Preview, FollowsASeekWhileItPlaysSlowly) {
+    setPreviewFps(8, true);
+    context.play();
+    ASSERT_TRUE(waitUntil([&] { return shownNumber() > 5; }));
+    EXPECT_TRUE(events->waitForNumbers(kSeekComplete, context.seek(5000000)));
+    EXPECT_GE(shownNumber(), 125);
+    EXPECT_LT(context.getPlayPts(), 5600000);
+    setPreviewFps(60, false);
+}
+
+TEST_F(Preview, LetsGoOfItsFilesWhenItStops) {
+    const auto isOpen = [](const std::string& path) {
+        std::error_code gone;
+        for (const auto& file : std::filesystem::directory_iterator("/proc/self/fd"))
+            if (std::filesystem::read_symlink(file, gone) == path) return true;
+        return false;
+    };
+    const std::string clip = std::filesystem::canonical(fixture("bars.mp4"));
+    context.timeline()->getVideoTrackByIndex(0)->insertClip(clip, 0);
+    for (const bool pauses : {false, true}) {
+        context.seek(1000000);
+        context.play();
+        ASSERT_TRUE(waitUntil([&] { return context.getPlayPts() > 1300000; }));
+        EXPECT_TRUE(isOpen(clip));
+        if (pauses) context.pause();
+        context.stop();
+        EXPECT_TRUE(waitUntil([&] { return !isOpen(clip); }));
+    }
 }
 
 // The app went to the background and came back.

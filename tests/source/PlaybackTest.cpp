@@ -106,6 +106,18 @@ TEST(Playback, EverySeekHearsTheSameSamples) {
     }
 }
 
+// A preview that draws seldom passes over pictures, and still repeats what the export repeats.
+TEST(Playback, GoesOnWithALoopOfASecond) {
+    ClipPlayer clip(fixture("bars.mp4"));
+    clip.manager->changeRenderRate(10);
+    clip.source.changeSettings([](auto& settings) {
+        settings.setTrimPoint(0, 1000000);
+        settings.loop = true;
+    });
+    for (int64_t time = 0; time < 5000000; time += 100000)
+        ASSERT_NEAR(clip.numberAt(time), time % 1000000 / kFrameUs, 3) << time;
+}
+
 struct Setting {
     std::string name;
     int64_t trimIn;

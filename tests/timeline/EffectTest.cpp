@@ -200,6 +200,7 @@ TEST(AVCommonEffect, TimesItselfWithinItsParent) {
 
     effect->setClipRangeMode(true);
     effect->setClipRange(2 * kSecond, 2 * kSecond + 50000);
+    effect->checkRange(10 * kSecond);
     EXPECT_EQ(effect->getEffectTimePoint(2 * kSecond), std::pair(int64_t(0), int64_t(100000)));
 }
 
