@@ -238,6 +238,17 @@ TEST(Drafts, FollowTheAppsDocuments) {
     documents = before;
 }
 
+// A copy of a session goes on where that is; a draft has no listeners.
+TEST(Drafts, LackWhatACopyHas) {
+    const auto session = Session::create();
+    session->film->isAutoCircle = false;
+    const auto copy = session->film->mutableCopy();
+    EXPECT_FALSE(copy->isAutoCircle || copy->playControlDelegate.expired());
+    ASSERT_TRUE(session->film->saveDraft(temporaryFile("plain.draft")));
+    const auto opened = JqPlayerManager::openDraft(temporaryFile("plain.draft"));
+    EXPECT_TRUE(opened->isAutoCircle && opened->playControlDelegate.expired());
+}
+
 TEST(Drafts, TellWhichMediaAreOnlyInTheCloud) {
     using Library = platform::PhotoLibrary;
     const auto before = std::exchange(

@@ -643,6 +643,11 @@ TEST(Session, TemplatesLookTheSameWhenTheyComeBack) {
             item->paramAdjustArray[0]->adjustValue = 0.5;
             item->fxAdjustParamWithParamModel(*item->paramAdjustArray[0]);
             EXPECT_TRUE(shown() != untouched);
+            item->fxAdjustRestParam();
+            EXPECT_TRUE(shown() == untouched);
+            EXPECT_EQ(item->paramAdjustArray[0]->adjustValue, 0) << "as a draft keeps it";
+            item->paramAdjustArray[0]->adjustValue = 0.5;
+            item->fxAdjustParamWithParamModel(*item->paramAdjustArray[0]);
         }
         const auto changed = shown();
         const Clip copy = item->copy();
