@@ -96,27 +96,51 @@ TEST(Overlays, AreSeenWhereAndWhenTheyAre) {
     EXPECT_EQ(seen(), "- - - - ");
 }
 
-// A package of the first generation has a size of its own.
+// Packages of each generation have a size of their own.
 TEST(Overlays, MosaicsCoverAsMuchAsTheirSizeSays) {
-    const auto session = Session::create();
-    JqPlayerManager& film = *session->film;
-    film.insertClipAtLast(Session::clip('r'));
-    const std::string half =
-        writeTemplate(temporaryFile("half"), color("1,1,1"), "scale='1,2,1'");  // 1 x 2 of 2 x 2
-    writeText(half + "/sound.json", R"({"duration": 1000, "width": 1, "height": 2, "scale": 0.5})");
-    const Clip mosaic = film.addMosicaClipWithFilePath(half);
-    mosaic->setClipSizeToZero({0.5, 0.5});
-    for (const lumbrey::Size shape : {lumbrey::Size{160, 90}, {90, 160}, {100, 100}}) {
-        film.setTimelineWindowSize(shape);
-        const std::string frame = readFrames(session->exported())[5];
-        std::string across, down;
-        for (const int part : {20, 30, 70, 80}) {
-            across += colorAt(frame, 160 * part / 100, 45);
-            down += colorAt(frame, 80, 90 * part / 100);
+    const std::string first =
+        writeTemplate(temporaryFile("half1"), color("1,1,1"), "scale='1,2,1'");  // 1 x 2 of 2 x 2
+    const char* const place = R"({"duration": 1000, "width": 1, "height": 2, "scale": 0.5})";
+    writeText(first + "/sound.json", place);
+    const std::string second = temporaryFile("half2"), third = temporaryFile("half3");
+    writeText(second + "/sound.json", place);
+    writeText(third + "/config.json", R"({"path": "1.videofx", "duration": 3000, "fxType": 3,
+        "compositeWidth": 160, "compositeHeight": 90, "frameScale": 0.5, "slotList": []})");
+    SceneWriter scene(25);
+    const auto shader = scene.addShader(
+        "#version 300 es\n"
+        "layout(location = 0) in vec3 position; uniform mat4 hlslcc_mtx4x4unity_ObjectToWorld;"
+        "void main() { gl_Position = vec4(position, 1) * hlslcc_mtx4x4unity_ObjectToWorld; }",
+        "#version 300 es\n"
+        "precision mediump float; out vec4 color; void main() { color = vec4(1); }",
+        {{"hlslcc_mtx4x4unity_ObjectToWorld", SceneWriter::Matrix4x4}});
+    const auto square =
+        scene.addMesh({{-1, -1, 0, 0, 0}, {1, -1, 0, 1, 0}, {1, 1, 0, 1, 1}, {-1, 1, 0, 0, 1}},
+                      {0, 1, 2, 0, 2, 3});
+    const Eigen::Matrix4f asItIs = Eigen::Matrix4f::Identity();
+    scene.addFrame(SceneFrame().changeShader(shader, asItIs).drawMesh(square));
+    for (const std::string& folder : {second, third}) scene.write(folder + "/1.videofx");
+
+    for (const std::string& package : {first, second, third}) {
+        SCOPED_TRACE(package);
+        const auto session = Session::create();
+        JqPlayerManager& film = *session->film;
+        film.insertClipAtLast(Session::item(
+            Kind::kImage,
+            JqPlayerManager::createImgWithColor({1, 0, 0, 1}, {0, 0, 64, 64}, temporaryFile(""))));
+        film.videoArray[0]->setClipScale(4);
+        const Clip mosaic = film.addMosicaClipWithFilePath(package);
+        mosaic->setClipSizeToZero({0.5, 0.5});
+        for (const lumbrey::Size shape : {lumbrey::Size{160, 90}, {90, 160}, {100, 100}}) {
+            film.setTimelineWindowSize(shape);
+            const std::string frame = readFrames(session->exported())[5];
+            std::string across, down;
+            for (const int part : {20, 30, 70, 80}) {
+                across += colorAt(frame, 160 * part / 100, 45);
+                down += colorAt(frame, 80, 90 * part / 100);
+            }
+            EXPECT_EQ(across + down, "rwwrrwwr") << shape.width;
         }
-        EXPECT_EQ(across.substr(1, 2) + down.substr(1, 2), "wwww") << shape.width;
-        EXPECT_TRUE(across[0] != 'w' && across[3] != 'w') << shape.width;
-        EXPECT_TRUE(down[0] != 'w' && down[3] != 'w') << shape.width;
     }
 }
 
