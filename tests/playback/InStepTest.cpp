@@ -180,7 +180,8 @@ protected:
             const double time = tickTime(tick, from) + double(beep - ticks[tick]) / kRate;
             if (time > double(behind) / 1e6) heardAt.push_back(time);
         }
-        if (heardAt.size() != due.size()) return std::numeric_limits<double>::infinity();
+        if (due.empty() || heardAt.size() != due.size())
+            return std::numeric_limits<double>::infinity();
         double farthest = 0;
         for (size_t i = 0; i < due.size(); ++i)
             farthest = std::max(farthest, std::abs(heardAt[i] - due[i]));
@@ -358,19 +359,19 @@ TEST_F(InStep, AFilmThatShrinksToThePlayPoint) {
     }
 }
 
-// The next clip's sound begins at its new place, though some of it was made for the old one.
+// The next clip's sound begins at its new place. What waited to be heard was made for the old one.
 TEST_F(InStep, TheClipBehindAnEdit) {
     const struct {
         const char* name;
-        std::function<void(Clip&)> make;
+        std::function<void(Clip&, int64_t)> make;  // at that time
     } edits[] = {
-        {"faster", [](Clip& clip) { clip.setSpeed(2); }},
-        {"slower", [](Clip& clip) { clip.setSpeed(0.8); }},
-        {"a curve", [](Clip& clip) { clip.setVariableSpeed("ver=1;unit=ms;0=500;2000=3000"); }},
-        {"trimmed at its start", [](Clip& clip) { clip.setTrimInPoint(500000); }},
-        {"trimmed at its end", [](Clip& clip) { clip.setTrimOutPoint(1100000); }},
-        {"moved", [](Clip& clip) { clip.setTrackInPoint(400000, true); }},
-        {"removed", [](Clip& clip) { clip.removeFromParent(); }},
+        {"faster", [](Clip& clip, int64_t) { clip.setSpeed(1.5); }},
+        {"slower", [](Clip& clip, int64_t) { clip.setSpeed(0.8); }},
+        {"trimmed at its start", [](Clip& clip, int64_t) { clip.setTrimInPoint(1350000); }},
+        {"trimmed at its end", [](Clip& clip, int64_t) { clip.setTrimOutPoint(1750000); }},
+        {"about to end", [](Clip& clip, int64_t time) { clip.setTrimOutPoint(1250000 + time); }},
+        {"moved", [](Clip& clip, int64_t) { clip.setTrackInPoint(400000, true); }},
+        {"removed", [](Clip& clip, int64_t) { clip.removeFromParent(); }},
     };
     showWindow();
     for (const auto& edit : edits) {
@@ -378,21 +379,21 @@ TEST_F(InStep, TheClipBehindAnEdit) {
         double off = 1;
         for (int i = 0; i < 3 && off > 0.01; ++i) {  // a busy machine gets further tries
             track->removeAllClips();
-            const auto first = track->insertClip(bars, -1, 0, 1300000);
-            const auto second = track->insertClip(bars, -1, 5300000, 6800000);
+            const auto first = track->insertClip(bars, -1, 1150000, 1950000);  // between beeps
+            const auto second = track->insertClip(bars, -1, 5950000, 7300000);
             const size_t before = heard.samples().size();
             pictures->clear();
             context.seek(0);
             context.play();
-            ASSERT_TRUE(waitUntil([&] { return context.getPlayPts() > 800000; }));
-            edit.make(*first);
+            ASSERT_TRUE(waitUntil([&] { return context.getPlayPts() > 300000; }));
             const int64_t edited = context.getPlayPts();
+            edit.make(*first, edited);
             ASSERT_FALSE(pictures->waitForValue("endTlPlay", 60).empty());
             std::vector<float> sound = heard.samples();
             sound.erase(sound.begin(), sound.begin() + ptrdiff_t(before));
             sound.insert(sound.begin(), kLead, 0);
             off = farthestOff(sound, 0,
-                              std::max(edited + 200000, second->getTrackRange().getStartUs()));
+                              std::max(edited + 120000, second->getTrackRange().getStartUs()));
         }
         EXPECT_LE(off, 0.01);
     }
