@@ -7,7 +7,8 @@
 // in which format. A null setting leaves every choice to the job.
 class KESTROM_API UxAVConverter : public UxThreadJobRunner {
 public:
-    // Both join their inputs; a film without sound is silent among others.
+    // Both join their inputs; a film without sound is silent among others. Films are fitted into
+    // the setting's size, which is turned for those that stand where it lies.
     static std::shared_ptr<UxAVConverter> initAudioConverter(const UxJobDesc* desc,
                                                              const UxAudioEncSetting* setting);
     static std::shared_ptr<UxAVConverter> initVideoConverter(const UxJobDesc* desc,

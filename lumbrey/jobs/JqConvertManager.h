@@ -30,7 +30,8 @@ public:
         std::shared_ptr<UxAudioEncSetting> audioSettings,
         std::shared_ptr<UxVideoEncSetting> videoSettings);
 
-    // What suits "mp3", "wav" and others, and a film of that size.
+    // What suits "mp3", "wav" and others, and a film that fits into that size, upright ones into
+    // the size turned.
     static std::shared_ptr<UxAudioEncSetting> defaultAudioSettingsForFormat(
         const std::string& format);
     static std::shared_ptr<UxVideoEncSetting> defaultVideoSettingsForResolution(lumbrey::Size size);

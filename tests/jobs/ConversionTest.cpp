@@ -736,6 +736,14 @@ TEST(Relooper, PassesOverDamageInTheMiddle) {
     EXPECT_NEAR(MediaFile(desc->outFile).seconds(AVMEDIA_TYPE_VIDEO), 3, 0.15);
 }
 
+TEST(Relooper, TakesNoFilmWithoutSoundForSilence) {
+    const std::string mute = makeMedia("mute.mp4", "-i " + fixture("red.mp4") + " -an -c copy");
+    const auto desc =
+        describe<VideoReloopDesc>({fixture("sound.wav"), mute}, temporaryFile("half.mp4"));
+    desc->video = JobInput(fixture("bars.mp4"));
+    EXPECT_EQ(run<VideoRelooper>(desc), "failed to prepare audio converter");
+}
+
 TEST(Relooper, EndsWhenTheFilmHasNothingToShow) {
     const auto desc =
         describe<VideoReloopDesc>({fixture("sound.wav")}, temporaryFile("nothing.mp4"));
