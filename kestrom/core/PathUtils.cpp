@@ -68,6 +68,12 @@ int64_t fileChangeTime(const std::string& path) {
     return int64_t{status.st_ctim.tv_sec} * 1000000000 + status.st_ctim.tv_nsec;
 }
 
+std::string fileVersion(const std::string& path) {
+    std::error_code missing;  // the size is for files that change twice within a tick of the clock
+    const uintmax_t size = std::filesystem::file_size(translateFilePath(path), missing);
+    return path + '|' + std::to_string(fileChangeTime(path)) + '|' + std::to_string(size);
+}
+
 std::string GenerateFilePath(const std::string& dir, const std::string& prefix, int number,
                              const std::string& suffix) {
     const bool closed = dir.ends_with('/') || dir.ends_with('\\');

@@ -26,6 +26,8 @@ std::string fileArgument(const std::string& path);
 // When the file was last written to or put in this place, in ns; 0 for none. A cache that isn't
 // younger than its source is outdated, also when an old file has taken the source's name.
 int64_t fileChangeTime(const std::string& path);
+// A key for what was read from the file: another one once the file was written anew.
+std::string fileVersion(const std::string& path);
 
 // dir/prefix + number + the local time + suffix.
 std::string GenerateFilePath(const std::string& dir, const std::string& prefix, int number,

@@ -11,7 +11,7 @@
 
 namespace duzevuzuve {
 
-// Decoded still pictures by path, the ones used last kept longest.
+// Decoded still pictures by the fileVersion() of their files, the ones used last kept longest.
 class ImageCache {
 public:
     using ImagePtr = std::shared_ptr<Oriel::UxAVFrameImage>;

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/core/PathUtils.h"
 #include "kestrom/graphics/ImageIO.h"
 #include "kestrom/source/ImageCache.h"
 
@@ -89,7 +90,8 @@ ImageSourceRender::ImagePtr ImageSourceRender::decodePictureFor(KGL::Extent2D ou
     const int width = static_cast<int>(out.width && out.height ? out.width : raw_.video.size.width);
 
     const char* path = raw_.path.c_str();
-    if (ImagePtr cached = GetImageCache().get(raw_.path)) {
+    const std::string version = fileVersion(raw_.path);
+    if (ImagePtr cached = GetImageCache().get(version)) {
         const double ratio = static_cast<double>(cached->width) / std::max(width, 4);
         if (ratio > 0.7 && ratio <= 1.5) {
             av_log(nullptr, AV_LOG_INFO, "cache hit decodePicture %s\n", path);
@@ -102,7 +104,7 @@ ImageSourceRender::ImagePtr ImageSourceRender::decodePictureFor(KGL::Extent2D ou
     ImagePtr image = doRealDecoding(width);
     const int64_t cost = av_gettime_relative() - begin;
     if (image && cost > kSlowUs && image->getByteCount() > kSmallBytes) {
-        GetImageCache().put(raw_.path, image);
+        GetImageCache().put(version, image);
         av_log(nullptr, AV_LOG_INFO, "cache decodePicture %s, size =%llu, cacheSize=%llu\n", path,
                static_cast<unsigned long long>(image->getByteCount()),
                static_cast<unsigned long long>(GetImageCache().getSize()));

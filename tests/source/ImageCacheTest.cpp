@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "kestrom/core/FFmpegUtils.h"
+#include "tests/source/ClipPlayer.h"
+#include "tests/support/MadeMedia.h"
 
 using namespace duzevuzuve;
 
@@ -32,6 +34,19 @@ TEST(ImageCache, KeepsWhatWasUsedLast) {
     EXPECT_NE(cache.get("a"), nullptr);
     cache.clear();
     EXPECT_EQ(cache.getSize(), 0);
+}
+
+// Only pictures that take a while to decode are kept, so this one is large.
+TEST(ImageCache, HasNoPhotoThatWasSavedAnew) {
+    GetImageCache().setMaxSize(INT64_MAX);
+    std::vector<int> numbers;
+    for (const std::string color : {"white", "black"}) {
+        const std::string path =
+            makeMedia("photo.jpg", "-f lavfi -i color=" + color + ":s=8000x6000 -frames:v 1");
+        numbers.push_back(ClipPlayer(path).numberAt(0));
+    }
+    EXPECT_NE(numbers[0], numbers[1]);
+    GetImageCache().setMaxSize(0);
 }
 
 }  // namespace

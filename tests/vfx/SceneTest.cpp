@@ -57,15 +57,13 @@ TEST(Scene, IsEmptyWhereThereIsNothingToRead) {
     EXPECT_FALSE(VlmFilterCacheImplement().createFilter("/nowhere")->drawSceneFilter(0, 1, 2));
 }
 
-TEST(Scene, IsReadOnceForAllItsFilters) {
+TEST(Scene, IsReadAnewWhenItWasWrittenAnew) {
     const std::string path = numbered(25, 4).write(temporaryFile("shared.scene"));
     VlmFilterCacheImplement cache;
-    auto first = cache.createFilter(path);
+    const auto first = cache.createFilter(path);
     numbered(25, 8).write(path);
-    auto second = cache.createFilter(path);
-    EXPECT_FLOAT_EQ(second->getSceneDuration(), 0.16f);
-    first = second = nullptr;
     EXPECT_FLOAT_EQ(cache.createFilter(path)->getSceneDuration(), 0.32f);
+    EXPECT_FLOAT_EQ(first->getSceneDuration(), 0.16f);
 
     const std::string late = temporaryFile("late.scene");
     const auto early = cache.createFilter(late);

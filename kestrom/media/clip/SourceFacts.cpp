@@ -1,8 +1,6 @@
 #include "kestrom/media/clip/SourceFacts.h"
 
-#include <filesystem>
 #include <mutex>
-#include <system_error>
 #include <utility>
 
 #include "kestrom/core/PathUtils.h"
@@ -17,30 +15,21 @@ SourceFacts::SourceFacts(const AVDemuxer& demuxer) : duration(demuxer.duration()
 }
 
 std::shared_ptr<const SourceFacts> SourceFacts::find(const std::string& path, DemuxMode mode) {
-    struct Known {
-        int64_t changed;
-        uintmax_t size;  // files may change twice within a tick of the clock
-        std::weak_ptr<const SourceFacts> facts;
-    };
     static std::mutex mutex;
-    static std::map<std::pair<std::string, DemuxMode>, Known> files;
+    static std::map<std::pair<std::string, DemuxMode>, std::weak_ptr<const SourceFacts>> files;
 
-    const int64_t changed = fileChangeTime(path);
-    std::error_code missing;
-    const uintmax_t size = std::filesystem::file_size(translateFilePath(path), missing);
+    const std::pair file(fileVersion(path), mode);
     std::unique_lock lock(mutex);
-    const auto known = files.find({path, mode});
-    if (known != files.end() && !missing && known->second.changed == changed &&
-        known->second.size == size)
-        if (auto facts = known->second.facts.lock()) return facts;
+    if (const auto known = files.find(file); known != files.end())
+        if (auto facts = known->second.lock()) return facts;
     lock.unlock();
 
     const auto demuxer = AVDemuxer::createDemuxer(path);
     if (demuxer->prepare(mode) < 0) return nullptr;
     auto facts = std::make_shared<const SourceFacts>(*demuxer);
     lock.lock();
-    std::erase_if(files, [](const auto& file) { return file.second.facts.expired(); });
-    files[{path, mode}] = {changed, size, facts};
+    std::erase_if(files, [](const auto& known) { return known.second.expired(); });
+    files[file] = facts;
     return facts;
 }
 
