@@ -25,7 +25,8 @@ bool isCommon(hb_script_t script) {
            script == HB_SCRIPT_UNKNOWN;
 }
 
-std::vector<Run> splitRuns(const std::vector<Utf8Character>& characters, bool& rightToLeft) {
+std::vector<Run> splitRuns(const std::vector<Utf8Character>& characters, ShapeDirection start,
+                           bool& rightToLeft) {
     const int count = characters.size();
     std::vector<FriBidiChar> codepoints(count);
     std::transform(characters.begin(), characters.end(), codepoints.begin(),
@@ -39,7 +40,9 @@ std::vector<Run> splitRuns(const std::vector<Utf8Character>& characters, bool& r
     // Without memory to sort it the text is drawn as it was typed.
     std::vector<FriBidiStrIndex> seen(count), places(count);
     std::iota(seen.begin(), seen.end(), 0);
-    FriBidiParType direction = FRIBIDI_PAR_ON;
+    FriBidiParType direction = start == ShapeDirection::guess         ? FRIBIDI_PAR_ON
+                               : start == ShapeDirection::rightToLeft ? FRIBIDI_PAR_RTL
+                                                                      : FRIBIDI_PAR_LTR;
     if (fribidi_get_par_embedding_levels_ex(types.data(), brackets.data(), count, &direction,
                                             levels.data()) &&
         !fribidi_reorder_line(FRIBIDI_FLAGS_DEFAULT, types.data(), count, 0, direction,
@@ -110,7 +113,7 @@ std::vector<SkTypeface*> findTypefaces(const std::vector<ShapedCluster>& cluster
 }  // namespace
 
 ShapedParagraph::ShapedParagraph(std::string_view text, const SkFont& font,
-                                 const SkFont& fallbackFont, bool ligatures) {
+                                 const SkFont& fallbackFont, bool ligatures, ShapeDirection start) {
     if (text.empty()) return;
     const auto append = [&](std::vector<ShapedCluster> shaped, const SkFont& shapedWith,
                             uint32_t offset) {
@@ -121,7 +124,7 @@ ShapedParagraph::ShapedParagraph(std::string_view text, const SkFont& font,
     };
 
     const std::vector<Utf8Character> characters = decodeUtf8(text);
-    for (const Run& run : splitRuns(characters, rightToLeft)) {
+    for (const Run& run : splitRuns(characters, start, rightToLeft)) {
         const uint32_t start = characters[run.begin].offset;
         const uint32_t end = characters[run.end - 1].offset + characters[run.end - 1].length;
         const std::string_view runText = text.substr(start, end - start);

@@ -101,13 +101,21 @@ TEST(AnimatedLayoutTest, BreaksLinesBetweenWordsWhereTheyHaveRoom) {
 }
 
 TEST(AnimatedLayoutTest, FillsLinesInTheOrderOfReading) {
-    const TextData data = load(R"({"composite_width": 800, "composite_height": 900,
-        "frame_width": 600, "frame_height": 900,
-        "attrs": [{"text": "אבג one two three", "font_size": 100}]})");
-    const LaidOut laidOut(data, kMono);
-    ASSERT_EQ(laidOut.text.lines.size(), 2u);
-    EXPECT_EQ(laidOut.getLine(0), "one גבא") << "read from the right";
-    EXPECT_EQ(laidOut.getLine(1), "two three");
+    const struct {
+        const char *text, *first, *second;
+    } kCases[] = {{"אבג one two three", "one גבא", "two three"},
+                  {"one two אבג four", "one two", "גבא four"},  // still read from the left
+                  {"אבג דהו one זחט", "והד גבא", "טחז one"}};
+    for (const auto& [text, first, second] : kCases) {
+        const TextData data = load(R"({"composite_width": 800, "composite_height": 900,
+            "frame_width": 600, "frame_height": 900,
+            "attrs": [{"text": ")" +
+                                   std::string(text) + R"(", "font_size": 100}]})");
+        const LaidOut laidOut(data, kMono);
+        ASSERT_EQ(laidOut.text.lines.size(), 2u) << text;
+        EXPECT_EQ(laidOut.getLine(0), first);
+        EXPECT_EQ(laidOut.getLine(1), second);
+    }
 }
 
 TEST(AnimatedLayoutTest, MovesSomeOfTheLetters) {

@@ -58,8 +58,10 @@ std::vector<FontCluster> joinLetters(std::vector<FontCluster> clusters, const st
 }
 
 LineToken shapeAndTokenizeLine(const std::string& text, const SkTextFontManager& fonts,
-                               float letterSpacing) {
-    ShapedParagraph shaped(text, fonts.getFont(), fonts.getFallbackFont(), letterSpacing == 0);
+                               float letterSpacing,
+                               ShapeDirection direction = ShapeDirection::guess) {
+    ShapedParagraph shaped(text, fonts.getFont(), fonts.getFallbackFont(), letterSpacing == 0,
+                           direction);
     LineToken line{.rightToLeft = shaped.rightToLeft};
     std::set<size_t> words;
     for (const TextRange& word : breakWords(text)) words.insert(word.begin);
@@ -125,6 +127,8 @@ std::vector<LineToken> splitLineToken(const LineToken& paragraph, float frameWid
 std::vector<LineToken> splitMixedLineToken(LineToken paragraph, const std::string& text,
                                            float frameWidth, const SkTextFontManager& fonts,
                                            float letterSpacing) {
+    const auto direction =
+        paragraph.rightToLeft ? ShapeDirection::rightToLeft : ShapeDirection::leftToRight;
     std::ranges::sort(paragraph.clusters, {}, &ClusterToken::offset);
     paragraph.rightToLeft = false;
     std::vector<LineToken> lines;
@@ -134,7 +138,7 @@ std::vector<LineToken> splitMixedLineToken(LineToken paragraph, const std::strin
         std::string words = text.substr(begin, last.offset + last.text.size() - begin);
         words.erase(words.find_last_not_of(' ') + 1);
         if (words.empty()) continue;
-        lines.push_back(shapeAndTokenizeLine(words, fonts, letterSpacing));
+        lines.push_back(shapeAndTokenizeLine(words, fonts, letterSpacing, direction));
     }
     return lines;
 }
