@@ -44,8 +44,6 @@ public:
     int receive(AVFrame* frame);
 
     const AVStreamParameters& streamParameters() const { return stream_; }
-    int outputPixelFormat() const { return outputPixelFormat_; }  // -1 until open
-    const std::string& decoderName() const { return decoderName_; }
     bool isSoftware() const { return software_; }
     int64_t receivedFrames() const { return recvFrames_; }      // since the last flush
     const RefusedPackets& refused() const { return refused_; }  // the same
@@ -62,7 +60,6 @@ protected:
     virtual int recvInternal(AVFrame* frame) = 0;
 
     AVStreamParameters stream_;
-    int outputPixelFormat_ = AV_PIX_FMT_NONE;
     std::string decoderName_;
     bool software_ = true;
 

@@ -56,7 +56,6 @@ bool FFmpegAVStreamDecoder::openInternal() {
     av_dict_free(&options);
     if (opened < 0) return failed("Failed to open %s codec\n");
     av_log(nullptr, AV_LOG_INFO, "opened %s %s decoder\n", media, codec->name);
-    outputPixelFormat_ = codec_->sw_pix_fmt;
     decoderName_ = codec->name;
     begin();
     return true;

@@ -20,7 +20,6 @@ bool VTBDecoder::openInternal() {
     const int depth = session_->reorderDepth();
     delayKnown_ = depth >= 0;
     delay_ = std::clamp(depth, 0, kLongestDelay);
-    outputPixelFormat_ = AV_PIX_FMT_NV12;
     decoderName_ = "videotoolbox";
     software_ = false;
     return true;

@@ -74,7 +74,6 @@ public:
     int64_t duration() const { return duration_; }                     // us
     const std::vector<MediaPiece>& pieces() const { return pieces_; }  // none where it is just one
     DemuxMode mode() const { return mode_; }
-    const std::string& givenPath() const { return givenPath_; }
     const std::string& sourcePath() const { return sourcePath_; }  // a plain path, without "file:"
 
     // Null while closed, and for files that FFmpeg doesn't read.

@@ -57,7 +57,6 @@ public:
     void onAudioPackedDataReceived(AVStreamFilter* from, uint8_t* data, int bytes) override;
 
     bool isVideo() const { return video_; }
-    const AVSampleAttributes& inputFormat() const { return inputFormat_; }
     const AVSampleAttributes& outputFormat() const { return outputFormat_; }
 
 protected:
