@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <numeric>
 #include <random>
 
 #include "ClipPlayer.h"
@@ -99,6 +100,13 @@ TEST(DamagedSticker, GoesOnWithItsNextFrame) {
     }
     clip.seek(21 * kFrameUs);
     EXPECT_EQ(clip.numberAt(21 * kFrameUs), 19);
+
+    std::vector<int> all(kFrames);
+    std::iota(all.begin(), all.end(), 0);
+    ClipPlayer nothing(makeDamagedGif(all));
+    nothing.source.changeSettings([](auto& settings) { settings.loop = true; });
+    EXPECT_EQ(nothing.numberAt(0), -1);
+    EXPECT_EQ(nothing.target->status, MediaRenderStatus::kEndOfStream);
 }
 
 }  // namespace
