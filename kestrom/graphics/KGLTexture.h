@@ -18,9 +18,11 @@ public:
     bool updateSubTexture(int x, int y, int width, int height, const uint8_t* data, int bytes,
                           int rowLength = 0);
 
-    // Shows a decoded picture, upright and pixel by pixel. `upload` brings the pixels as soon as
-    // somebody needs them, and without it they are there. Where all that happens to a frame is that
-    // it is passed on, nobody does: an export then encodes the picture itself.
+    // Shows a decoded picture, upright and pixel by pixel; null for one that isn't shown so.
+    // `upload` brings the pixels as soon as somebody needs them, and without it they are there.
+    // Where all that happens to a frame is that it is passed on, nobody does: an export then
+    // encodes the picture itself. Not where a GPU draws: it smooths colours, so the film would
+    // change visibly where a caption begins.
     using Upload = std::function<void(KGLTexture&)>;
     void showPicture(std::shared_ptr<Oriel::UxAVFrameImage> picture, Upload upload);
     // Null once anything was drawn into the texture.

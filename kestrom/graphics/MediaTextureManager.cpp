@@ -50,10 +50,10 @@ void MediaTextureManager::updateTexture(SourceVideoRenderTarget& source, Graphic
         return;
     }
 
-    const bool pixelByPixel = !mirrored && attribute.orientation == kOrientation0 &&
-                              uint32_t(image->width) == texture.size.width &&
-                              uint32_t(image->height) == texture.size.height;
     if (onCpu) {
+        const bool pixelByPixel = attribute.orientation == kOrientation0 &&
+                                  uint32_t(image->width) == texture.size.width &&
+                                  uint32_t(image->height) == texture.size.height;
         const auto upload = [converter = graphic->getCpuPictureConverter(), image,
                              orientation = attribute.orientation](KGLTexture& to) {
             converter->convert(*image, orientation, to);
@@ -64,7 +64,6 @@ void MediaTextureManager::updateTexture(SourceVideoRenderTarget& source, Graphic
         picture_.renderToTarget(graphic, target_, attribute.orientation, attribute.mirrorX,
                                 attribute.mirrorY);
         texture.opaque = picture_.isOpaque();
-        if (pixelByPixel) texture.showPicture(image, nullptr);
     }
     drawn_ = image;
 }

@@ -328,9 +328,8 @@ TEST_F(TimelineFrameTest, AnUnsetMaskCostsNothing) {
 // An export encodes an untouched film's pictures as they were decoded, or with another matrix.
 // Where something is drawn over them, the rest mustn't change visibly.
 TEST_F(TimelineFrameTest, HandsOnUntouchedPictures) {
+    if (!renderer.graphic.getKGLGraphic()->isSoftware()) GTEST_SKIP() << "a GPU draws them all";
     Yuv420PMediaConverter* const converter = renderer.graphic.getyuv420Converter(320, 240);
-    // A GPU smooths the colours, which are stored for four pixels at a time.
-    const int tolerance = renderer.graphic.getKGLGraphic()->isSoftware() ? 2 : 32;
     for (const char* matrix : {"smpte170m", "bt709"}) {
         // In a film's colours: of pure ones, neighbours share less on their way through RGB.
         const std::string film =
@@ -348,7 +347,7 @@ TEST_F(TimelineFrameTest, HandsOnUntouchedPictures) {
         EXPECT_EQ(own->data[0] == decoded->getPlaneData(0), matrix[0] == 's');
         target->colorTexture->prepareForDrawing();
         const AVFramePtr drawn = converter->getYuvFrame(target);
-        EXPECT_LE(worstDifference(*own, *drawn), tolerance) << matrix;
+        EXPECT_LE(worstDifference(*own, *drawn), 2) << matrix;
     }
     const auto clip = track->getClipByIndex(0);
     clip->QueryVideoClip()->getBindEffect("vnorm")->setFloatVal("alpha", 0.5);
