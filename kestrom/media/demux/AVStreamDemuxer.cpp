@@ -345,8 +345,6 @@ int AVStreamDemuxer::seekFile(int64_t us, int flags) {
     // Sound may have a packet before its start, which the decoder needs for the next one.
     if (us == 0 && audio_ && audio_->nb_index_entries > 0)
         target = std::min(target, stream_time_us(audio_->index_entries[0].timestamp, audio_));
-    for (unsigned i = 0; habits_.misnotesEnd && i < context_->nb_streams; ++i)
-        context_->streams[i]->nb_index_entries = 0;
     int stream = -1;  // whichever is read
     if (habits_.countsPictures && video_) {
         stream = video_->index;
@@ -428,6 +426,8 @@ bool AVStreamDemuxer::readFile(AVPacket* packet, bool audio) {
         }
     }
     failed_ = result != AVERROR_EOF;
+    for (unsigned i = 0; !failed_ && habits_.misnotesEnd && i < context_->nb_streams; ++i)
+        context_->streams[i]->nb_index_entries = 0;
     av_log(nullptr, failed_ ? AV_LOG_ERROR : AV_LOG_INFO, "%s read eror: %s\n", sourcePath_.c_str(),
            avErrorString(result).c_str());
     return false;
