@@ -7,8 +7,9 @@
 // in which format. A null setting leaves every choice to the job.
 class KESTROM_API UxAVConverter : public UxThreadJobRunner {
 public:
-    // Both join their inputs; a film without sound is silent among others. Films are fitted into
-    // the setting's size, which is turned for those that stand where it lies.
+    // Both join their inputs, which must have sound for a file of sound; in a film, those without
+    // any are silent. Films are fitted into the setting's size, which is turned for those that
+    // stand where it lies.
     static std::shared_ptr<UxAVConverter> initAudioConverter(const UxJobDesc* desc,
                                                              const UxAudioEncSetting* setting);
     static std::shared_ptr<UxAVConverter> initVideoConverter(const UxJobDesc* desc,

@@ -11,14 +11,18 @@ void UxJobRunner::post(bool ended, F f) {
 
 void UxJobRunner::onUxEvent(const std::string& event, const std::string& value) {
     if (event == "error") {
-        post(endsWithErrors(),
-             [=](auto& delegate, auto& runner) { delegate.onJobEvent(runner, true, value); });
+        onUxError(value, value);
     } else if (event == "notify" && value.find("complete") != std::string::npos) {
         post(true, [](auto& delegate, auto& runner) { delegate.onJobEnd(runner); });
     } else if (event == "notify") {
         post(false,
              [=](auto& delegate, auto& runner) { delegate.onJobEvent(runner, false, value); });
     }
+}
+
+void UxJobRunner::onUxError(const std::string& error, const std::string& text) {
+    post(endsWithErrors(),
+         [=](auto& delegate, auto& runner) { delegate.onJobError(runner, error, text); });
 }
 
 void UxJobRunner::onUxTwoArgEvent(int type, int64_t position, int64_t duration) {

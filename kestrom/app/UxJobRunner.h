@@ -15,6 +15,11 @@ struct UxJobCallback {
     // An error, which ended the job unless its class says otherwise, or a notice.
     virtual void onJobEvent(const std::shared_ptr<UxJobRunner>& runner, bool error,
                             const std::string& value) {}
+    // The same for errors only, with the cause in words for people.
+    virtual void onJobError(const std::shared_ptr<UxJobRunner>& runner, const std::string& error,
+                            const std::string& text) {
+        onJobEvent(runner, true, error);
+    }
 };
 
 // One offline job: made by its class's initialiser, started once, and stopped before its delegate
@@ -29,6 +34,7 @@ public:
     virtual void stopJob() { ++stops_; }
 
     void onUxEvent(const std::string& event, const std::string& value) override;
+    void onUxError(const std::string& error, const std::string& text) override;
     void onUxTwoArgEvent(int type, int64_t first, int64_t second) override;
 
 protected:

@@ -77,8 +77,14 @@ void JqConvertManager::onJobEvent(const std::shared_ptr<UxJobRunner>&, bool erro
     if (!error) return;
     isConverting_ = false;
     const JqError reason{
-        "UxMediaConverterError", 100, value.empty() ? "未知错误" : value, {}, {}, {}};
+        "UxMediaConverterError", 100, value.empty() ? "未知错误" : value, cause_, {}, {}};
     if (const auto host = delegate.lock()) host->conversionDidCompleteWithSuccess(false, reason);
+}
+
+void JqConvertManager::onJobError(const std::shared_ptr<UxJobRunner>& runner,
+                                  const std::string& error, const std::string& text) {
+    cause_ = text;
+    onJobEvent(runner, true, error);
 }
 
 std::shared_ptr<UxAudioEncSetting> JqConvertManager::defaultAudioSettingsForFormat(

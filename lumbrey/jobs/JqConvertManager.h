@@ -55,6 +55,8 @@ public:
     void onJobEnd(const std::shared_ptr<UxJobRunner>& runner) override;
     void onJobEvent(const std::shared_ptr<UxJobRunner>& runner, bool error,
                     const std::string& value) override;
+    void onJobError(const std::shared_ptr<UxJobRunner>& runner, const std::string& error,
+                    const std::string& text) override;
 
 private:
     bool validateInputFile() const;
@@ -66,4 +68,5 @@ private:
     std::shared_ptr<UxAVConverter> converter_;
     bool isConverting_ = false;
     int64_t lastReportedPosition_ = 0;
+    std::string cause_;  // of the latest error
 };

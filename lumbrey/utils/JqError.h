@@ -7,6 +7,6 @@ struct JqError {
     std::string domain;
     int code = 0;
     std::string localizedDescription;
-    std::string underlyingError;         // what the system said, if anything
+    std::string underlyingError;         // the cause in words, if it is known
     std::string sourcePath, targetPath;  // of a file that couldn't be moved
 };

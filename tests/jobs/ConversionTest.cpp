@@ -792,6 +792,8 @@ TEST(Conversion, EndsWithTheTruth) {
     };
     EXPECT_EQ(why(film, fullDisk), fullDisk + ": the disk is full");
     EXPECT_EQ(why(cutOff, temporaryFile("bad.mp4")), cutOff + ": it is damaged, or breaks off");
+    const std::string missing = temporaryFile("missing.mp4");
+    EXPECT_EQ(why(missing, temporaryFile("bad.mp4")), missing + ": there is no such file");
     for (const auto& file : fs::directory_iterator(fs::path(film).parent_path()))
         EXPECT_FALSE(file.path().filename().string().starts_with(".kestrom-part")) << file.path();
 }

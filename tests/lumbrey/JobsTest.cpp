@@ -213,8 +213,9 @@ TEST(Conversion, TellsWhyItFailed) {
                                               const std::optional<JqError>& error) override {
             heard += success ? "end " : "error ";
             EXPECT_EQ(success, !error || error->localizedDescription.empty());
+            if (error) cause = error->underlyingError;
         }
-        std::string heard;
+        std::string heard, cause;
     };
     const auto host = std::make_shared<Host>();
     const auto run = [&](const std::string& input, bool cancel) {
@@ -233,7 +234,9 @@ TEST(Conversion, TellsWhyItFailed) {
     EXPECT_EQ(run(Session::media('r'), false), "start end ");
     EXPECT_NEAR(length(temporaryFile("film.mov")), 2, 0.1);
     EXPECT_EQ(run(Session::media('r'), true), "start cancel ");
-    EXPECT_EQ(run(write("text.mp4", "no film"), false), "start error ");
+    const std::string text = write("text.mp4", "no film");
+    EXPECT_EQ(run(text, false), "start error ");
+    EXPECT_EQ(host->cause, text + ": there is nothing to convert in it");
     EXPECT_EQ(run(fs::temp_directory_path(), false), "refused");
 }
 

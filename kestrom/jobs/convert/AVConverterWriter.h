@@ -33,6 +33,8 @@ protected:
     bool fail(const std::string& error, const std::string& text = {}) {
         return reporter_.fail(error, text);
     }
+    // Because of an input, which the text names. The reason is for a file that can be opened.
+    bool failInput(const std::string& error, const JobInput& input, const std::string& reason);
     std::function<bool()> stopQuery() const {
         return [this] { return isQuit(); };
     }

@@ -7,7 +7,10 @@ namespace duzevuzuve {
 bool AudioConverterWriter::writeFile() {
     if (!desc_) return fail("desc_ is nullptr");
     const int64_t total = desc_->checkInputs();
-    if (total < 1) return fail("input duration is invalid");
+    if (desc_->inputs.empty()) return fail("input duration is invalid");
+    if (total < 1)
+        return failInput("input duration is invalid", desc_->inputs.front(),
+                         "there is nothing to convert in it");
     AudioEncSetting setting = desc_->asetting;
     const AudioFmtID format = parseAudioFmt(desc_->outFile, setting.amrwb);
     if (format == kAudioUnsupported) return fail("output format is not supported");
@@ -15,12 +18,15 @@ bool AudioConverterWriter::writeFile() {
 
     std::shared_ptr<AudioConverter> before;
     for (JobInput& input : desc_->inputs) {
-        if (!mediaInfo_AudioValid(input.info)) return fail("input has no audio stream");
+        if (!mediaInfo_AudioValid(input.info))
+            return failInput("input has no audio stream", input, "it has no sound");
         if (&input == &desc_->inputs.front())
             checkAudioEncSettingForConverter(setting, input, format);
         const auto converter =
             std::make_shared<AudioConverter>(input, format, setting, stopQuery());
-        if (!converter->prepareConvert()) return fail("failed to prepare audio converter");
+        if (!converter->prepareConvert())
+            return failInput("failed to prepare audio converter", input,
+                             "it has no sound that can be read");
         const int64_t offset = before ? before->end() : 0;
         converter->follow(before.get(), offset, &input == &desc_->inputs.back());
         AVConverterContext sound(converter, offset, input, 0);

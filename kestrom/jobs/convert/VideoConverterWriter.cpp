@@ -15,7 +15,10 @@ static int64_t nearestPicture(int64_t us, int fps) {
 bool VideoConverterWriter::writeFile() {
     if (!desc_) return fail("desc_ is nullptr");
     const int64_t total = desc_->checkInputs();
-    if (total < 1) return fail("input duration is invalid");
+    if (desc_->inputs.empty()) return fail("input duration is invalid");
+    if (total < 1)
+        return failInput("input duration is invalid", desc_->inputs.front(),
+                         "there is nothing to convert in it");
     const VideoFormatID format = parseVideoFmt(desc_->outFile);
     if (format == kVideoUnsupported) return fail("output format is not supported");
     const AudioFmtID audioFormat = getAudioFormat(format);
@@ -45,7 +48,9 @@ bool VideoConverterWriter::writeFile() {
         std::shared_ptr<VideoConverter> video;
         if (hasAudio) {
             audio = std::make_shared<AudioConverter>(input, audioFormat, asetting, stopQuery());
-            if (!audio->prepareConvert()) return fail("failed to prepare audio converter");
+            if (!audio->prepareConvert())
+                return failInput("failed to prepare audio converter", input,
+                                 "it has no sound that can be read");
             audio->follow(soundBefore.get(), offset, last);
         }
         // Where pictures are counted, each piece begins with a whole one.
@@ -57,7 +62,9 @@ bool VideoConverterWriter::writeFile() {
                 input, format, vsetting, stopQuery(),
                 getRhythmFilter(desc_->vsetting.framerate, vsetting, input.info, format),
                 picturesBefore ? picturesBefore->layout() : PictureLayout());
-            if (!video->prepareConvert()) return fail("failed to prepare video converter");
+            if (!video->prepareConvert())
+                return failInput("failed to prepare video converter", input,
+                                 "it has no pictures that can be read");
             video->follow(picturesBefore.get(), place, last);
         }
         AVConverterContext pictures(video, place, input, 0);

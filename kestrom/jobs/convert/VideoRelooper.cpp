@@ -115,7 +115,7 @@ std::shared_ptr<PacketConverter> VideoRelooper::openAudio(const JobInput& input,
         return copyStream(input, true);
     auto converter = std::make_shared<AudioConverter>(input, audioFormat_, asetting_, stopQuery());
     if (!mediaInfo_AudioValid(input.info) || !converter->prepareConvert()) {
-        fail("failed to prepare audio converter");
+        failInput("failed to prepare audio converter", input, "it has no sound that can be read");
         return nullptr;
     }
     converter->follow(encodedSound_.get(), offset, &input == &desc_->inputs.back());
