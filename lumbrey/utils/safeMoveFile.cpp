@@ -1,5 +1,8 @@
 #include "lumbrey/utils/safeMoveFile.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <filesystem>
 
 #include "platform/FileReplacement.h"
@@ -39,6 +42,11 @@ bool safeMoveFile(const std::string& source, const std::string& target, JqError*
         return false;
     }
 
+    // Brings the content to the disk before its new name, as FileReplacement does.
+    if (const int file = open(from.c_str(), O_RDONLY | O_CLOEXEC); file >= 0) {
+        fsync(file);
+        close(file);
+    }
     const bool isInTheWay = fs::is_directory(to, reason);
     fs::rename(from, to, reason);
     if (reason == std::errc::cross_device_link) reason = copyOver(from, to);
