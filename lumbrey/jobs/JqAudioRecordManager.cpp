@@ -18,23 +18,35 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// The first of the user's folders for recordings that no other running process has. The lock ends
-// with the process, however that ends: so the next one finds what a crash left, and nobody takes a
-// recording that is still being made.
+constexpr char kFile[] = "audiorecord.m4a", kMeta[] = "audiorecord.meta";
+
+// Whether a crash left a recording there that can be repaired.
+bool isBroken(const fs::path& file, const fs::path& meta) {
+    std::error_code error;
+    return fs::exists(file, error) && fs::exists(meta, error) &&
+           !UxAudioRecordDevice::validMovFile(file);
+}
+
+// One of the user's folders for recordings that no other running process has: the first with a
+// broken recording, or else the first. The lock ends with the process, however that ends: so the
+// next one finds what a crash left, and nobody takes a recording that is still being made.
 fs::path claimFolder() {
     std::error_code error;
     fs::path shared = fs::temp_directory_path(error);
     if (error) shared = "/tmp";  // TMPDIR names no folder
-    for (int number = 1; number <= 100; ++number) {
-        const fs::path own =
-            shared / ("voice-" + std::to_string(getuid()) + "-" + std::to_string(number));
-        mkdir(own.c_str(), S_IRWXU);
-        const int folder = open(own.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
-        struct stat status {};
-        if (folder >= 0 && fstat(folder, &status) == 0 && status.st_uid == getuid() &&
-            flock(folder, LOCK_EX | LOCK_NB) == 0)
-            return own;
-        if (folder >= 0) close(folder);
+    for (const bool toRepair : {true, false}) {
+        for (int number = 1; number <= 100; ++number) {
+            const fs::path own =
+                shared / ("voice-" + std::to_string(getuid()) + "-" + std::to_string(number));
+            if (!toRepair) mkdir(own.c_str(), S_IRWXU);
+            const int folder = open(own.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+            struct stat status {};
+            if (folder >= 0 && fstat(folder, &status) == 0 && status.st_uid == getuid() &&
+                flock(folder, LOCK_EX | LOCK_NB) == 0 &&
+                (!toRepair || isBroken(own / kFile, own / kMeta)))
+                return own;
+            if (folder >= 0) close(folder);
+        }
     }
     return shared;
 }
@@ -49,8 +61,8 @@ const std::shared_ptr<JqAudioRecordManager>& JqAudioRecordManager::shared() {
         created->audioRecDev_ = UxAudioRecordDevice::create();
         created->audioRecDev_->listener = created;
         const fs::path folder = claimFolder();
-        created->defaultFilePath = folder / "audiorecord.m4a";
-        created->defaultFileMetaPath = folder / "audiorecord.meta";
+        created->defaultFilePath = folder / kFile;
+        created->defaultFileMetaPath = folder / kMeta;
         return created;
     }();
     return manager;
@@ -126,9 +138,7 @@ void JqAudioRecordManager::repareRecorder(const std::string& path,
     const auto finish = [&](bool isRepaired) {
         if (complete) complete(isRepaired);
     };
-    if (isRecording() || !fs::exists(defaultFilePath) || !fs::exists(defaultFileMetaPath) ||
-        UxAudioRecordDevice::validMovFile(defaultFilePath))
-        return finish(false);
+    if (isRecording() || !isBroken(defaultFilePath, defaultFileMetaPath)) return finish(false);
     const auto host = delegate.lock();
     if (host) host->onRecDevEventStartRepair();
     if (UxAudioRecordDevice::recoveryMovFileFromMeta(defaultFilePath, defaultFileMetaPath))

@@ -185,6 +185,23 @@ TEST_F(VoiceOver, HasAFileThatNoOtherProcessHas) {
     GTEST_FLAG_SET(death_test_style, "fast");
 }
 
+// The second of two windows crashed. The next start finds its recording, though the first folder is
+// free by now.
+TEST_F(VoiceOver, IsFoundInTheFolderOfASecondWindow) {
+    const std::string folder = "crash/voice-" + std::to_string(getuid()) + "-2";
+    fs::create_directories(temporaryFile(folder));
+    write(folder + "/audiorecord.meta", "half");
+    setenv("LOST_VOICE", write(folder + "/audiorecord.m4a", "half").c_str(), 0);
+    const char* const before = getenv("TMPDIR");
+    const std::string usual = before ? before : "/tmp";
+    setenv("TMPDIR", temporaryFile("crash").c_str(), 1);
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT(std::_Exit(ownFile == getenv("LOST_VOICE") ? 0 : 1), testing::ExitedWithCode(0),
+                "");
+    GTEST_FLAG_SET(death_test_style, "fast");
+    setenv("TMPDIR", usual.c_str(), 1);
+}
+
 TEST(Conversion, TellsItsEndOnce) {
     const auto converter = JqAudioConvertManager::init();
     KestromEnvironment::setLogLevel(3);
