@@ -279,6 +279,8 @@ TEST(Reading, SeeksBehindTheEndAsItDidBefore) {
             ASSERT_TRUE(unread->read(expected.get(), true));
             ASSERT_TRUE(read->read(found.get(), true));
             EXPECT_EQ(factsOf(found.get()), factsOf(expected.get())) << file << ' ' << time;
+            av_packet_unref(expected.get());
+            av_packet_unref(found.get());
         }
     }
 }
