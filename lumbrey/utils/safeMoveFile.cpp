@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <filesystem>
 
 #include "platform/FileReplacement.h"
@@ -21,6 +22,15 @@ std::error_code copyOver(const fs::path& source, const fs::path& target) {
     std::error_code leftBehind;
     if (!error) fs::remove(source, leftBehind);
     return error;
+}
+
+// Brings the content to the disk before its new name, as FileReplacement does.
+std::error_code flush(const fs::path& path) {
+    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0) return {};  // what can't be read can still be moved
+    const int error = fsync(file) != 0 && errno != EINVAL ? errno : 0;
+    close(file);
+    return {error, std::generic_category()};
 }
 
 }  // namespace
@@ -42,13 +52,9 @@ bool safeMoveFile(const std::string& source, const std::string& target, JqError*
         return false;
     }
 
-    // Brings the content to the disk before its new name, as FileReplacement does.
-    if (const int file = open(from.c_str(), O_RDONLY | O_CLOEXEC); file >= 0) {
-        fsync(file);
-        close(file);
-    }
     const bool isInTheWay = fs::is_directory(to, reason);
-    fs::rename(from, to, reason);
+    reason = flush(from);
+    if (!reason) fs::rename(from, to, reason);
     if (reason == std::errc::cross_device_link) reason = copyOver(from, to);
     if (!reason) return true;
     isInTheWay ? fail(1004, "目标文件已存在且无法删除") : fail(1005, "文件移动失败");
