@@ -1,23 +1,43 @@
 #include "kestrom/text/AutoLineWarp.h"
 
+#include <fribidi.h>
+
 #include <cmath>
 
+#include "kestrom/text/Unicode.h"
 #include "kestrom/text/WordBreaker.h"
 
 namespace duzevuzuve {
+namespace {
+
+// An invisible letter of the direction that the line is read in, as its first letter tells.
+std::string getDirectionMark(const std::string& line) {
+    std::vector<FriBidiCharType> types;
+    for (const Utf8Character& character : decodeUtf8(line))
+        types.push_back(fribidi_get_bidi_type(character.codepoint));
+    const auto direction = fribidi_get_par_direction(types.data(), int(types.size()));
+    return direction == FRIBIDI_PAR_RTL ? "\u200F" : "\u200E";
+}
+
+}  // namespace
 
 std::vector<std::string> wrapLines(const FontDrawer& drawer, const std::string& text,
                                    float maxWidth) {
     std::vector<std::string> lines;
     for (const std::string& line : splitStringByLine(text)) {
         const std::vector<float> widths = drawer.getTextWidths(line);
+        const std::string mark = getDirectionMark(line);
+        // One that begins with a word of the other direction is still read like the whole.
+        const auto add = [&](const std::string& part) {
+            lines.push_back(getDirectionMark(part) == mark ? part : mark + part);
+        };
         size_t start = 0;
         for (const TextRange& word : breakWords(line)) {
             if (word.begin == start || widths[word.end] - widths[start] <= maxWidth) continue;
-            lines.push_back(line.substr(start, word.begin - start));
+            add(line.substr(start, word.begin - start));
             start = word.begin;
         }
-        lines.push_back(line.substr(start));
+        add(line.substr(start));
     }
     return lines;
 }

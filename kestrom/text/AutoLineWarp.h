@@ -4,7 +4,8 @@
 
 namespace duzevuzuve {
 
-// The lines of the text, broken between words where they are wider than that.
+// The lines of the text, broken between words where they are wider than that. Where a new line
+// would be read in another direction than the whole, it begins with an invisible mark.
 std::vector<std::string> wrapLines(const FontDrawer& drawer, const std::string& text,
                                    float maxWidth);
 std::string joinLines(const std::vector<std::string>& lines);

@@ -1,11 +1,13 @@
 #include "kestrom/text/WordBreaker.h"
 
 #include <unicode/ubrk.h>
+#include <unicode/uchar.h>
 #include <unicode/utext.h>
 
 #include <memory>
 
 #include "kestrom/text/SkTextFontManager.h"
+#include "kestrom/text/Unicode.h"
 
 namespace {
 
@@ -44,6 +46,9 @@ std::vector<size_t> breakCharacters(const std::string& text) {
     const Breaker characters = openBreaker(UBRK_CHARACTER, text);
     std::vector<size_t> ends;
     if (!characters) return ends;
-    for (int32_t end; (end = ubrk_next(characters.get())) != UBRK_DONE;) ends.push_back(end);
+    for (int32_t begin = 0, end; (end = ubrk_next(characters.get())) != UBRK_DONE; begin = end) {
+        const char32_t first = decodeUtf8(text, begin).codepoint;
+        if (!u_hasBinaryProperty(first, UCHAR_BIDI_CONTROL)) ends.push_back(end);
+    }
     return ends;
 }

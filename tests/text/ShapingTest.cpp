@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "kestrom/text/FontDrawer.h"
+#include "kestrom/text/AutoLineWarp.h"
 #include "kestrom/text/ShapedParagraph.h"
 #include "kestrom/text/SkTextFontManager.h"
 #include "platform/FontCollection.h"
@@ -145,13 +145,36 @@ TEST(ShapingTest, MixesDirectionsScriptsAndFonts) {
     }
 }
 
+// A line that begins with a word of the other direction isn't turned round.
+TEST(ShapingTest, ReadsWrappedLinesFromTheSideOfTheWholeText) {
+    const SkFont latin = font("truetype/noto/NotoSans-Regular.ttf");
+    const struct {
+        const char *first, *second, *seen;
+    } kCases[] = {{"אבג דהו זחט יכל", "one אבג", "גבא one"},
+                  {"one two three four", "אבג one", "גבא one"},
+                  {"אבג דהו זחט יכל", "10 - 12", "12 - 10"},
+                  {"one two three four", "five six", "five six"}};
+    for (const auto& [first, second, seen] : kCases) {
+        duzevuzuve::FontDrawer drawer;
+        drawer.setAttribute({.fontSize = 40});
+        const std::string text = std::string(first) + " " + second;
+        const auto lines = wrapLines(drawer, text, drawer.getTextWidths(first).back() + 1);
+        ASSERT_EQ(lines.size(), 2U) << text;
+        EXPECT_EQ(lines[0], std::string(first) + " ");
+        std::string letters;
+        for (const FontCluster& cluster : ShapedParagraph(lines[1], latin, latin).clusters)
+            if (cluster.width > 0) letters += cluster.text;
+        EXPECT_EQ(letters, seen);
+    }
+}
+
 TEST(ShapingTest, LeavesRoomBetweenLettersButNotWithinThem) {
     const auto widths = [](const std::string& text, float room) {
         duzevuzuve::FontDrawer drawer;
         drawer.setAttribute({.letterSpacing = room, .fontSize = 40});
         return std::pair(drawer.getTextLayout(text).width, drawer.getTextWidths(text).back());
     };
-    for (const char* letter : {"n", "ที่", "שָׁ", "مَّ", "👍🏽"}) {
+    for (const char* letter : {"n", "ที่", "שָׁ", "مَّ", "👍🏽", "\u200Fn"}) {
         const auto [one, oneRunning] = widths(letter, 0);
         const auto [wide, wideRunning] = widths(letter, 20);
         EXPECT_FLOAT_EQ(wide, one) << letter;
