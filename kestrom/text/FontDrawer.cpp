@@ -123,6 +123,19 @@ sk_sp<SkSurface> makeSurface(const SkIRect& part, SkColorType type) {
     return surface;
 }
 
+// What is drawn from now on fades out towards the picture's edges, over that length.
+void clipSoftly(SkCanvas& canvas, SkISize size, float length) {
+    constexpr SkColor kColors[] = {SK_ColorTRANSPARENT, SK_ColorBLACK, SK_ColorBLACK,
+                                   SK_ColorTRANSPARENT};
+    for (const SkPoint end : {SkPoint{float(size.width()), 0}, {0, float(size.height())}}) {
+        const SkPoint ends[] = {{0, 0}, end};
+        const float edge = std::min(length / end.length(), 0.5f);
+        const float stops[] = {0, edge, 1 - edge, 1};
+        canvas.clipShader(
+            SkGradientShader::MakeLinear(ends, kColors, stops, 4, SkTileMode::kClamp));
+    }
+}
+
 }  // namespace
 
 std::vector<std::string> splitStringByLine(const std::string& text) {
@@ -228,16 +241,22 @@ SkIRect FontDrawer::getDrawnPart(const TextLayout& layout) const {
     return part;
 }
 
-sk_sp<SkSurface> FontDrawer::draw(const TextLayout& layout, const SkIRect& part) const {
+SkIRect FontDrawer::getSharpPart(const TextLayout& layout) const {
+    return attribute_.getShadowBlurRadius() > 0 ? getLetters(layout) : getDrawnPart(layout);
+}
+
+sk_sp<SkSurface> FontDrawer::draw(const TextLayout& layout, const SkIRect& part,
+                                  bool fadeShadow) const {
     auto surface = makeSurface(part, kRGBA_8888_SkColorType);
     if (!surface) return nullptr;
     drawLetters(*surface->getCanvas(), layout);
-    if (attribute_.hasShadow()) drawShadow(*surface->getCanvas(), layout, part);
+    if (attribute_.hasShadow()) drawShadow(*surface->getCanvas(), layout, part, fadeShadow);
     return surface;
 }
 
 // Only the letters' coverage is blurred: that is four times faster than blurring a picture of them.
-void FontDrawer::drawShadow(SkCanvas& canvas, const TextLayout& layout, const SkIRect& part) const {
+void FontDrawer::drawShadow(SkCanvas& canvas, const TextLayout& layout, const SkIRect& part,
+                            bool fade) const {
     // Those whose shadow falls into this part.
     const Eigen::Vector2i offset = getShadowPixels();
     SkIRect letters = getShadow(part.makeOffset(-2 * offset.x(), -2 * offset.y()));
@@ -261,6 +280,7 @@ void FontDrawer::drawShadow(SkCanvas& canvas, const TextLayout& layout, const Sk
     paint.setBlendMode(SkBlendMode::kDstOver);  // behind the letters, which are there already
     canvas.save();
     canvas.resetMatrix();
+    if (fade) clipSoftly(canvas, part.size(), attribute_.getShadowBlurRadius());
     canvas.translate(corner.x(), corner.y());
     canvas.drawImage(soft.asImage(), letters.left() - part.left() + offset.x(),
                      part.bottom() - letters.bottom() - offset.y(), SkSamplingOptions(), &paint);

@@ -52,7 +52,10 @@ public:
 
     // The part of the picture that isn't empty, seen from the top left corner of the text.
     SkIRect getDrawnPart(const TextLayout& layout) const;
-    sk_sp<SkSurface> draw(const TextLayout& layout, const SkIRect& part) const;
+    // The same without a soft shadow, which draw() can fade out towards the edges of its part.
+    SkIRect getSharpPart(const TextLayout& layout) const;
+    sk_sp<SkSurface> draw(const TextLayout& layout, const SkIRect& part,
+                          bool fadeShadow = false) const;
 
     // Without a texture when no font has the character, or it is blank.
     GlyphPicture drawChar(Graphic* graphic, char32_t codepoint) const;
@@ -64,7 +67,8 @@ private:
     float getStrokePixels() const;
     Eigen::Vector2i getShadowPixels() const;
 
-    void drawShadow(SkCanvas& canvas, const TextLayout& layout, const SkIRect& part) const;
+    void drawShadow(SkCanvas& canvas, const TextLayout& layout, const SkIRect& part,
+                    bool fade) const;
     void drawLetters(SkCanvas& canvas, const TextLayout& layout) const;
     void drawLines(SkCanvas& canvas, const TextLayout& layout, const Eigen::Vector4f& color,
                    const TextGradientColor& gradient, float strokeWidth) const;

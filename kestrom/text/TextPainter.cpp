@@ -41,15 +41,16 @@ std::shared_ptr<KGLTexture> drawInBox(Graphic* graphic, const FontDrawer& drawer
     const float right = std::max(width - part.width(), 0.f);
     const int x = alignment == kAlignCenter ? right / 2 : alignment == kAlignRight ? right : 0;
     const int y = std::max(height - part.height(), 0.f) / 2;
-    return uploadPicture(
-        graphic, drawer.draw(layout, SkIRect::MakeXYWH(std::floor(part.left()) - x,
-                                                       std::floor(part.top()) - y, width, height)));
+    const SkIRect box =
+        SkIRect::MakeXYWH(std::floor(part.left()) - x, std::floor(part.top()) - y, width, height);
+    return uploadPicture(graphic, drawer.draw(layout, box, true));
 }
 
-// The text's own room. Where outlines, shadows or leaning letters reach beyond one of its sides, it
-// moves there, and grows only if there is nothing to spare on the other one.
+// The text's own room. Where outlines, hard shadows or leaning letters reach beyond one of its
+// sides, it moves there, and grows only if there is nothing to spare on the other one. A soft
+// shadow changes nothing: the letters stay as large as they are without it, and in their place.
 SkRect findRoom(const FontDrawer& drawer, const TextLayout& layout) {
-    const SkRect drawn = SkRect::Make(drawer.getDrawnPart(layout));
+    const SkRect drawn = SkRect::Make(drawer.getSharpPart(layout));
     const auto cover = [](float length, float from, float to) {
         const float size = std::max(length, to - from);
         return std::pair(from < 0 ? from : to > length ? to - size : 0, size);

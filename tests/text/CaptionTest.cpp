@@ -40,7 +40,23 @@ struct Box {
 
 }  // namespace
 
-class CaptionTest : public StickerFrames {};
+class CaptionTest : public StickerFrames {
+protected:
+    // A template's text on a mesh of that size.
+    platform::Image draw(TextPainter& painter, KGL::Extent2D size) {
+        painter.updateEngine1TextTexture(&graphic, text_);
+        auto target = gpu()->createRenderTarget(size);
+        StandardPainter* copy = graphic.getStandardPainter();
+        copy->resetUniforms();
+        copy->texPremultied = true;
+        copy->draw(graphic.getStandardVertexBuffer({}), text_.get(), target.get(), nullptr,
+                   copy->getGsoIndex(PipelineBlendState::copy));
+        return read(target.get());
+    }
+    using StickerFrames::draw;
+
+    std::shared_ptr<KGLTexture> text_;
+};
 
 TEST_F(CaptionTest, KeepsItsPlaceAndShapeWhileItGrows) {
     auto sticker = caption("HIH", 0.1);
@@ -307,18 +323,7 @@ TEST_F(CaptionTest, GivesTemplatesAllOfTheText) {
     painter.setAttribute(&TextPainterAttribute::shadowOffset, Eigen::Vector2f(15, 15));
     painter.setAttribute(&TextPainterAttribute::shadowBlurRadius, 10.f);
     painter.setAttribute(&TextPainterAttribute::shadowColor, Eigen::Vector4f(1, 1, 1, 1));
-    std::shared_ptr<KGLTexture> texture;
-    const auto drawIn = [&](KGL::Extent2D size) {
-        painter.updateEngine1TextTexture(&graphic, texture);
-        auto target = gpu()->createRenderTarget(size);
-        StandardPainter* copy = graphic.getStandardPainter();
-        copy->resetUniforms();
-        copy->texPremultied = true;
-        copy->draw(graphic.getStandardVertexBuffer({}), texture.get(), target.get(), nullptr,
-                   copy->getGsoIndex(PipelineBlendState::copy));
-        return read(target.get());
-    };
-    const platform::Image image = drawIn({1024, 256});
+    const platform::Image image = draw(painter, {1024, 256});
     const Box text(image);
     EXPECT_GT(text.left, 0);
     EXPECT_GT(text.top, 0);
@@ -328,11 +333,36 @@ TEST_F(CaptionTest, GivesTemplatesAllOfTheText) {
     // A long one becomes smaller rather than larger than any texture.
     std::string tale;
     for (int i = 0; i < 30; ++i) tale += "Jolly day, fj ";
-    painter.setText(tale);
-    const Box whole(drawIn({4096, 64}));
-    EXPECT_LE(texture->size.width, 8192u);
+    painter.setText(tale + "\u00A0");  // room that stays free if nothing is cut off
+    const Box whole(draw(painter, {4096, 64}));
+    EXPECT_LE(text_->size.width, 8192u);
     EXPECT_GT(whole.width(), 4000);
     EXPECT_LT(whole.right, 4096);
+}
+
+TEST_F(CaptionTest, LeavesTheLettersOfATemplateWhereTheyAreWhenTheyGetAShadow) {
+    for (const char* text : {"A day at sea", "A long day at the sea, with sand"}) {
+        TextPainter painter;
+        painter.setText(text);
+        painter.setAttribute(&TextPainterAttribute::fontPath, std::string(kFont));
+        painter.setAttribute(&TextPainterAttribute::fontSize, 50.f);
+        painter.setAttribute(&TextPainterAttribute::fixAspect, 5.f);
+        painter.setAttribute(&TextPainterAttribute::textColor, Eigen::Vector4f(1, 0, 0, 1));
+        painter.setAttribute(&TextPainterAttribute::shadowColor, Eigen::Vector4f(0, 0, 1, 1));
+        const auto channel = [&](int index) {
+            const platform::Image image = draw(painter, {1000, 200});
+            std::vector<uint8_t> values;
+            for (size_t i = index; i < image.rgba.size(); i += 4) values.push_back(image.rgba[i]);
+            return values;
+        };
+        const std::vector<uint8_t> letters = channel(0);
+        painter.setAttribute(&TextPainterAttribute::shadowOffset, Eigen::Vector2f(10, 10));
+        painter.setAttribute(&TextPainterAttribute::shadowBlurRadius, 10.f);
+        EXPECT_EQ(channel(0), letters) << text;
+        const std::vector<uint8_t> shadow = channel(2);
+        EXPECT_GT(std::ranges::max(shadow), 100) << text;
+        EXPECT_LT(*std::max_element(shadow.end() - 1000, shadow.end()), 30) << "not cut: " << text;
+    }
 }
 
 TEST_F(CaptionTest, GivesTemplatesTheTextOrItsLetters) {
