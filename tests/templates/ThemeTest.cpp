@@ -1,5 +1,6 @@
 #include "kestrom/templates/Engine1SubtitleSticker.h"
 #include "kestrom/templates/Engine1Transition.h"
+#include "tests/support/Fixtures.h"
 #include "tests/templates/TemplatePictures.h"
 
 using namespace duzevuzuve;
@@ -235,6 +236,29 @@ TEST_F(ThemeTest, MovesTexts) {
         const float x = hmirror ? -1 : 0, y = vmirror ? 0 : -1;
         EXPECT_GT(redIn(x, y, x + 1, y + 1), 10) << vmirror << hmirror;
         EXPECT_EQ(redIn(x, -1 - y, x + 1, -y), 0) << vmirror << hmirror;
+    }
+}
+
+TEST_F(ThemeTest, DrawsTheExamplesTitleInItsShapeInEveryFilm) {
+    Engine1SubtitleSticker title(host);
+    title.setSticker(true);
+    title.setIntVal("localfx", 0);
+    title.setEffectDir(reference("../../examples/packages/postcard/title"));
+    title.setStringVal("text", "HIH");
+    title.setVec4Val("tcolor", {1, 1, 1, 1});
+    title.setFloatVal("fixaspect", 5);
+    for (const uint32_t width : {1680, 1440, 1280, 960, 720, 540, 404, 360}) {
+        target_ = nullptr;
+        draw(title, film({width, 720}, kBlack)->colorTexture.get(), 1000000);
+        int left = shown_.width, right = 0, top = shown_.height, bottom = 0;
+        for (int y = 0; y < shown_.height; ++y) {
+            for (int x = 0; x < shown_.width; ++x) {
+                if (value(x, y, 2) < 128) continue;  // the rule below it is yellow
+                left = std::min(left, x), right = std::max(right, x + 1);
+                top = std::min(top, y), bottom = std::max(bottom, y + 1);
+            }
+        }
+        EXPECT_NEAR(double(right - left) / (bottom - top), 2.4, 0.15) << width;
     }
 }
 
