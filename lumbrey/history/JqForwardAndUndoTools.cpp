@@ -38,7 +38,7 @@ bool isPair(int earlier, int later) {
 }  // namespace
 
 JqForwardAndUndoTools& JqForwardAndUndoTools::shareInstance() {
-    static JqForwardAndUndoTools history;
+    static auto& history = *new JqForwardAndUndoTools;  // apps may still clean it while they end
     static const auto drafts = platform::NotificationCenter::addObserver(
         kNotificationDraftOpened, [](const auto&) { history.cleanAllDataArray(); });
     return history;

@@ -54,7 +54,9 @@ fs::path claimFolder() {
 }  // namespace
 
 const std::shared_ptr<JqAudioRecordManager>& JqAudioRecordManager::shared() {
-    static const auto manager = [] {
+    // Never destroyed: apps may still stop it while they end. A recording that nobody stops stays
+    // as after a crash, and the next start can repair it.
+    static const auto& manager = *new auto([] {
         KestromEnvironment::initEnv();
         KestromEnvironment::setLogLevel(1);
         const auto created = std::make_shared<JqAudioRecordManager>();
@@ -64,7 +66,7 @@ const std::shared_ptr<JqAudioRecordManager>& JqAudioRecordManager::shared() {
         created->defaultFilePath = folder / kFile;
         created->defaultFileMetaPath = folder / kMeta;
         return created;
-    }();
+    }());
     return manager;
 }
 

@@ -29,9 +29,9 @@ struct JqAudioRecordManagerDelegate {
     virtual void onRecDevEventRecord(const std::string& event) {}  // a repair that failed
 };
 
-// Records voice-overs. A recording lies in a temporary file until it is finished; what a crash left
-// there can be repaired, until the next recording starts. Each running process has files of its
-// own. Main thread.
+// Records voice-overs. A recording lies in a temporary file until it is stopped. One that was never
+// stopped, as the app crashed or ended, can be repaired until the next recording starts. Each
+// running process has files of its own. Main thread.
 class LUMBREY_API JqAudioRecordManager : public AVRecordDevListener,
                                          public std::enable_shared_from_this<JqAudioRecordManager> {
 public:
@@ -47,8 +47,8 @@ public:
     bool isRecording() const;
     float getAudioAmplitude(bool microphone) const;  // how loud it is now, from 0 to 1
 
-    // At the app's start: brings what a crash left to the path. The completion hears whether there
-    // was something, and it is there now.
+    // At the app's start: brings a recording that was never stopped to the path. The completion
+    // hears whether there was one, and it is there now.
     void repareRecorder(const std::string& path, const std::function<void(bool)>& complete);
 
     std::string defaultFilePath, defaultFileMetaPath;

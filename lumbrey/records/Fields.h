@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <initializer_list>
 #include <string>
 #include <type_traits>
 #include <utility>
@@ -112,13 +113,23 @@ private:
     }
 };
 
-class Fields : public std::vector<Field> {
+// The table of a class. It is never destroyed: apps may still save their film while they end.
+class Fields {
 public:
-    using std::vector<Field>::vector;
+    Fields(std::initializer_list<Field> fields) : Fields(std::vector(fields)) {}
+
+    auto begin() const { return fields_.begin(); }
+    auto end() const { return fields_.end(); }
+    friend Fields operator+(const Fields& first, const Fields& second) {
+        std::vector<Field> both = first.fields_;
+        both.insert(both.end(), second.begin(), second.end());
+        return Fields(std::move(both));
+    }
+
+private:
+    explicit Fields(std::vector<Field> fields) : fields_(*new std::vector(std::move(fields))) {}
+
+    const std::vector<Field>& fields_;
 };
-inline Fields operator+(Fields first, const Fields& second) {
-    first.insert(first.end(), second.begin(), second.end());
-    return first;
-}
 
 }  // namespace lumbrey
