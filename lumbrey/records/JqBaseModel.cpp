@@ -43,11 +43,13 @@ void clearFields(JqBaseModel& record) {
     for (const Field& field : record.fields()) field.decode(record, Json::Value(), reader);
 }
 
-std::string archive(const JqBaseModel& record, const TextChange& change) {
+std::string archive(const JqBaseModel& record, const TextChange& change,
+                    const std::string& documents) {
     ObjectWriter writer;
     writer.number(std::shared_ptr<const JqBaseModel>(std::shared_ptr<void>(), &record));
     Json::Value archive;
     archive["version"] = 1;  // for readers to come: none has had to tell drafts apart yet
+    if (!documents.empty()) archive["documents"] = documents;
     archive["objects"] = writer.writeAll();
     if (change) changeTexts(archive["objects"], change);
     Json::StreamWriterBuilder format;
@@ -56,13 +58,15 @@ std::string archive(const JqBaseModel& record, const TextChange& change) {
     return Json::writeString(format, archive);
 }
 
-bool unarchive(const std::string& text, JqBaseModel& record, const TextChange& change) {
+bool unarchive(const std::string& text, JqBaseModel& record, const TextChange& change,
+               std::string* documents) {
     Json::Value archive;
     const bool isWhole = parse(text, archive);
     if (!archive.isObject() || !archive["objects"].isArray()) return false;
     Json::Value& objects = archive["objects"];
     if (objects.empty() || !objects[0].isObject()) return false;
     if (!isWhole) syslog(LOG_WARNING, "archive: damaged, and read as far as possible");
+    if (documents && archive["documents"].isString()) *documents = archive["documents"].asString();
     if (change) changeTexts(objects, change);
     ObjectReader(objects).fill(record, objects[0]);
     return true;

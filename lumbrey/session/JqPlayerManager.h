@@ -240,9 +240,9 @@ public:
     // until the new one is complete. False when it can't be written.
     bool saveDraft(const std::string& path) const;
     // The film of such a file, in a session of its own; null when it isn't a draft. Of a damaged
-    // one, what can be read. Media that lay beside the draft, or in the app's documents, may have
-    // moved with it. What is missing is named in the system's log, and its item stays as it is, for
-    // the host to bring the file or to remove it.
+    // one, what can be read. Media beside the draft may have moved with it, and those in the app's
+    // documents folder with that. What is missing is named in the system's log, and its item stays,
+    // for the host to bring the file or to remove it.
     static std::shared_ptr<JqPlayerManager> openDraft(const std::string& path,
                                                       const CloudCallback& callback = {});
     // The same from the record alone, whose items become those of the new session.

@@ -9,6 +9,7 @@
 #include "lumbrey/records/Fields.h"
 #include "lumbrey/session/ThemeBuilder.h"
 #include "lumbrey/utils/TextFile.h"
+#include "platform/Device.h"
 #include "platform/FileReplacement.h"
 #include "platform/NotificationCenter.h"
 
@@ -47,11 +48,21 @@ void findBeside(const fs::path& folder, std::string& path) {
     }
 }
 
-// Or the folder with all of the app's documents is another one today.
-void findInDocuments(std::string& path) {
+fs::path documentsToday() {
+    return fs::absolute(platform::Device::current().documents + "/").lexically_normal();
+}
+
+// Or the app has another documents folder today. A file that isn't there either may still arrive.
+// Older drafts don't say which folder it was: there it is known by its usual name.
+void findInDocuments(const std::string& before, std::string& path) {
     if (!isGone(path)) return;
-    const std::string moved = JqPlayerClip::relativeSandboxDocPath(path);
-    if (!isGone(moved)) path = moved;
+    if (before.empty()) {
+        const std::string moved = JqPlayerClip::relativeSandboxDocPath(path);
+        if (!isGone(moved)) path = moved;
+        return;
+    }
+    const fs::path inside = fs::path(path).lexically_normal().lexically_relative(before);
+    if (!inside.empty() && *inside.begin() != "..") path = documentsToday() / inside;
 }
 
 void reportMissing(const JqPlayerClip& clip) {
@@ -71,7 +82,7 @@ bool JqPlayerManager::saveDraft(const std::string& path) const {
     platform::FileReplacement file(path);
     if (file.create() != 0) return false;
     std::ofstream draft(file.partPath(), std::ios::binary);
-    draft << lumbrey::archive(*this, makeAbsolute);
+    draft << lumbrey::archive(*this, makeAbsolute, documentsToday());
     draft.close();
     return draft && file.finish() == 0;
 }
@@ -79,13 +90,14 @@ bool JqPlayerManager::saveDraft(const std::string& path) const {
 std::shared_ptr<JqPlayerManager> JqPlayerManager::openDraft(const std::string& path,
                                                             const CloudCallback& callback) {
     const fs::path folder = fs::absolute(path).parent_path();
+    std::string documents;  // where they lay
     const auto find = [&](const std::string& property, std::string& value) {
         if (!isPath(property, value)) return;
         findBeside(folder, value);
-        findInDocuments(value);
+        findInDocuments(documents, value);
     };
     JqFilm record;
-    if (!unarchive(readText(path), record, find)) return nullptr;
+    if (!unarchive(readText(path), record, find, &documents)) return nullptr;
     return unArchivePlayerManagerWith(record, callback);
 }
 

@@ -215,26 +215,45 @@ TEST(Drafts, FindTheirMediaFromAnyFolder) {
 }
 
 // Another home, machine or container: the whole folder lies elsewhere, and the draft in a part of
-// it of its own.
+// it of its own. Older drafts don't say which folder it was, and find one of the usual name.
 TEST(Drafts, FollowTheAppsDocuments) {
-    const std::string old = temporaryFile("before/Documents"),
-                      today = temporaryFile("today/Documents");
-    for (const std::string& folder : {old, today}) fs::remove_all(folder);
-    for (const char* folder : {"/media", "/drafts"}) fs::create_directories(old + folder);
-    fs::create_directories(fs::path(today).parent_path());
-    for (const char name : {'r', 'g'}) fs::copy(Session::media(name), old + "/media");
+    struct Case {
+        std::string name, media;
+        bool isOlder = false;
+    };
     std::string& documents = platform::Device::current().documents;
-    const std::string before = std::exchange(documents, old);
+    const std::string before = documents, onStick = temporaryFile("stick/Documents");
+    for (const auto& [name, media, isOlder] : {Case{"Documents", "/media", true},
+                                               {"Dokumente", "/media"},
+                                               {"Documents", "/Old Documents"}}) {
+        SCOPED_TRACE(name + media);
+        const std::string old = temporaryFile("before/" + name);
+        const std::string today = temporaryFile("today/" + name);
+        const std::string draft = today + "/drafts/film.draft";
+        for (const std::string& folder : {old, today, onStick}) fs::remove_all(folder);
+        for (const std::string& folder : {old + media, today + "/drafts", onStick + media})
+            fs::create_directories(folder);
+        for (const char clip : {'r', 'g'}) fs::copy(Session::media(clip), old + media);
+        fs::copy(Session::media('r'), onStick + media);
 
-    const auto film = Session::create()->film;
-    film->insertClipAtLast(Session::item(Kind::kVideo, old + "/media/r.mp4"));
-    film->videoArray[0]->audioChangeFile = old + "/media/g.mp4";
-    EXPECT_TRUE(film->saveDraft(old + "/drafts/film.draft"));
-    fs::rename(old, today);
-    documents = today;
-    const Clip clip = JqPlayerManager::openDraft(today + "/drafts/film.draft")->videoArray[0];
-    EXPECT_EQ(clip->clipFilePath(), today + "/media/r.mp4");
-    EXPECT_EQ(clip->audioChangeFile, today + "/media/g.mp4");
+        documents = old;
+        const auto film = Session::create()->film;
+        for (const std::string& folder : {old, onStick})
+            film->insertClipAtLast(Session::item(Kind::kVideo, folder + media + "/r.mp4"));
+        film->videoArray[0]->audioChangeFile = old + media + "/g.mp4";
+        EXPECT_TRUE(film->saveDraft(draft));
+        if (isOlder) writeText(draft, lumbrey::archive(*film));
+
+        documents = today;
+        fs::remove_all(onStick);
+        fs::rename(old + media, temporaryFile("media on its way"));
+        EXPECT_TRUE(isOlder || JqPlayerManager::openDraft(draft)->saveDraft(draft));
+        fs::rename(temporaryFile("media on its way"), today + media);
+        const JqFilm::Clips clips = JqPlayerManager::openDraft(draft)->videoArray;
+        EXPECT_EQ(clips[0]->clipFilePath(), today + media + "/r.mp4");
+        EXPECT_EQ(clips[0]->audioChangeFile, today + media + "/g.mp4");
+        EXPECT_TRUE(isOlder || clips[1]->clipFilePath() == onStick + media + "/r.mp4");
+    }
     documents = before;
 }
 
