@@ -97,15 +97,16 @@ void JqPlayerClip::setClipFilePath(const std::string& path) {
     if (!isPhoto() && minDuration() != 0) setMinDuration(0);
 }
 
-// The app's folder may have moved since the path was stored. A file that lies elsewhere keeps it.
+// The app's folder may have moved since the path was stored. A file that lies elsewhere keeps it,
+// also in a folder of the same name.
 std::string JqPlayerClip::relativeSandboxDocPath(const std::string& path) {
-    if (path.empty()) return {};
+    const bool isAbsolute = path.starts_with('/'), isThere = fileExists(withoutSuffix(path));
+    if (path.empty() || (isAbsolute && isThere)) return path;
     const std::string_view documents = "Documents/";
     const size_t place = path.rfind(documents);
     const std::string inside = place == path.npos ? path : path.substr(place + documents.size());
     const std::string moved = platform::Device::current().documents + "/" + inside;
-    const bool neverLayThere = path.starts_with('/') && place == path.npos;
-    const bool isElsewhere = neverLayThere || fileExists(withoutSuffix(path));
+    const bool isElsewhere = isThere || (isAbsolute && place == path.npos);
     return !fileExists(withoutSuffix(moved)) && isElsewhere ? path : moved;
 }
 

@@ -111,8 +111,8 @@ public:
 
     // --- The media ---
 
-    // Finds the file in today's documents folder and looks what it is. What follows a "#" is the
-    // host's, not part of the file's name.
+    // Looks what file it is. That may be relative to the app's documents folder, or have moved with
+    // it. What follows a "#" is the host's, not part of the file's name.
     Kept<std::string> clipFilePath;
     void setClipFilePath(const std::string& path);
     std::string mediaFile() const;  // without the host's suffix

@@ -462,12 +462,13 @@ TEST(Clip, CopiesLookLikeTheOriginal) {
 // Drafts outlive the place of the app's folder, and files lie elsewhere, too.
 TEST(Clip, FindsItsFile) {
     const std::string documents = temporaryFile("app/Documents");
-    std::filesystem::create_directories(documents + "/films");
-    std::filesystem::copy_file(fixture("red.mp4"), documents + "/films/red.mp4",
-                               std::filesystem::copy_options::overwrite_existing);
     const std::string elsewhere = temporaryFile("take #2.mp4");
-    std::filesystem::copy_file(fixture("red.mp4"), elsewhere,
-                               std::filesystem::copy_options::overwrite_existing);
+    const std::string ofTheSameName = temporaryFile("stick/Documents/films/red.mp4");
+    for (const std::string& path : {documents + "/films/red.mp4", elsewhere, ofTheSameName}) {
+        std::filesystem::create_directories(std::filesystem::path(path).parent_path());
+        std::filesystem::copy_file(fixture("red.mp4"), path,
+                                   std::filesystem::copy_options::overwrite_existing);
+    }
     std::string& folder = platform::Device::current().documents;
     const std::string before = std::exchange(folder, documents);
 
@@ -477,7 +478,8 @@ TEST(Clip, FindsItsFile) {
         {"/old/Documents/gone.mp4", documents + "/gone.mp4"},
         {"/elsewhere/gone.mp4", "/elsewhere/gone.mp4"},
         {"ipod-library://item/song.m4a", "ipod-library://item/song.m4a"},
-        {elsewhere, elsewhere}};
+        {elsewhere, elsewhere},
+        {ofTheSameName, ofTheSameName}};
     for (const auto& [given, found] : paths) {
         const auto clip = JqPlayerClip::create();
         clip->mediaType = Kind::kVideo;
