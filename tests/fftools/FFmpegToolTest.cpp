@@ -244,9 +244,9 @@ TEST_F(FFmpegTool, LoopsCopiedMusicWithoutAGap) {
 TEST_F(FFmpegTool, TrimsCopiedMusicAtTheNearestPacket) {
     // Packets of 1024 samples at 44.1 kHz: the 44th begins at 1.0217 s.
     const std::string input = " -i " + fixture("audio_only.m4a") + " -c copy ";
-    for (const auto& [start, early] : {std::pair{1.0267, -220.5}, {1.0367, 363.0}}) {
+    for (const auto& [start, early] : {std::pair{"1.0267", -220.5}, {"1.0367", 363.0}}) {
         const std::string out = path("cut.mp4");
-        ASSERT_EQ(run("-ss " + std::to_string(start) + " -t 1" + input + out), Events());
+        ASSERT_EQ(run(std::string("-ss ") + start + " -t 1" + input + out), Events());
         const Packets written(out, AVMEDIA_TYPE_AUDIO);
         EXPECT_NEAR(double(written.pts.at(0)), early, 45) << start;  // MP4 keeps the start in ms
         EXPECT_LE(written.pts.back(), 44100);
@@ -265,4 +265,17 @@ TEST_F(FFmpegTool, TurnsThePictureAsAsked) {
                          readBack)
                 << codec;
         }
+}
+
+// The second pass reads the numbers that the first one wrote, whatever the user's locale.
+TEST_F(FFmpegTool, EncodesInTwoPasses) {
+    for (const std::string pass :
+         {"libx264 -passlogfile " + path("x264") + " -pass ",
+          "libx265 -x265-params log-level=error:stats=" + path("x265") + ":pass="}) {
+        const std::string line =
+            "-y -i " + fixture("numbers.mp4") + " -t 1 -an -b:v 300k -c:v " + pass;
+        for (const std::string number : {"1 ", "2 "})
+            EXPECT_EQ(run(line + number + path("out.mp4")), Events()) << line << number;
+        EXPECT_FALSE(Packets(path("out.mp4"), AVMEDIA_TYPE_VIDEO).pts.empty()) << line;
+    }
 }
