@@ -4,6 +4,7 @@
 #include <atomic>
 #include <chrono>
 #include <mutex>
+#include <shared_mutex>
 #include <vector>
 
 extern "C" {
@@ -20,12 +21,23 @@ constexpr unsigned kBufferUs = 500000;  // what the device keeps while this proc
 struct InstalledSource {
     std::mutex mutex;
     AudioInputQueue::Source source;
+    std::shared_mutex asking;  // shared by all queues that ask theirs
+    bool isOver = false;
 };
 
 InstalledSource& installed() {
     static auto* const installed = new InstalledSource;  // a recorder may outlive all statics
     return *installed;
 }
+
+// A source may use the app's globals. exit() destroys those after this object, which is younger,
+// and from then on no source is asked.
+struct SourcesEnd {
+    ~SourcesEnd() {
+        std::lock_guard lock(installed().asking);
+        installed().isOver = true;
+    }
+};
 
 }  // namespace
 
@@ -83,7 +95,8 @@ public:
         : source_(std::move(source)), sampleRate_(sampleRate), channels_(channels) {}
 
     int read(int16_t* samples, int frames, int, int64_t& time) override {
-        if (ended_) return -1;
+        std::shared_lock lock(installed().asking);
+        if (ended_ || installed().isOver) return -1;
         time = start_ + taken_ * 1000000 / sampleRate_;
         const int count = source_(samples, frames, sampleRate_, channels_);
         ended_ = count < frames;
@@ -122,6 +135,7 @@ std::unique_ptr<AudioInputQueue> AudioInputQueue::start(int sampleRate, int chan
     const auto within = [](int value, int most) { return value > 0 && value <= most; };
     status = within(sampleRate, kHighestRate) && within(channels, kMostChannels) ? 0 : -EINVAL;
     if (status < 0) return nullptr;
+    static const SourcesEnd end;
     std::unique_ptr<Input> input;
     {
         std::lock_guard lock(installed().mutex);

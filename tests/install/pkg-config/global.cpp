@@ -2,6 +2,7 @@
 // plays, a job runs, a voice is recorded. The global saves the film, and the process ends by
 // itself. The next start goes on with that film, brings the voice that nobody stopped, and stops
 // the next one.
+#include <algorithm>
 #include <cstdlib>
 
 #include "kestrom/app/UxAVConverter.h"
@@ -24,6 +25,7 @@ struct App {
     std::shared_ptr<JqAudioRecordManagerDelegate> voices =
         std::make_shared<JqAudioRecordManagerDelegate>();
     bool isSecondStart = false;
+    std::vector<int16_t> song = std::vector<int16_t>(1 << 20, 5000);  // stands for the microphone
 } app;
 
 int main(int, char** argv) {
@@ -57,7 +59,7 @@ int main(int, char** argv) {
     app.job->startJob();
 
     platform::AudioInputQueue::setSource([](int16_t* samples, int frames, int, int channels) {
-        for (int i = 0; i < frames * channels; ++i) samples[i] = int16_t(i * 50);
+        std::copy_n(app.song.begin(), frames * channels, samples);
         return frames;
     });
     const auto recorder = JqAudioRecordManager::shared();
