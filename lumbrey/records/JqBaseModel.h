@@ -56,13 +56,13 @@ LUMBREY_API void clearFields(JqBaseModel& record);
 using TextChange = std::function<void(const std::string& property, std::string& value)>;
 
 // A text that holds the record and all that it lists; one that several lists hold is in it once.
-// Beside them it notes the folder of the app's documents, if that is given.
+// The app's documents folder, if it is given, is noted beside them.
 LUMBREY_API std::string archive(const JqBaseModel& record, const TextChange& change = {},
                                 const std::string& documents = {});
 
 // Fills the record from such a text, and clears what isn't there. The text may be damaged: what
-// can't be read is left out. False when nothing can. The folder that it notes is there before the
-// first text is changed.
+// can't be read is left out. False when nothing can. `documents` gets the folder that it notes, if
+// any, before the first text is changed.
 LUMBREY_API bool unarchive(const std::string& text, JqBaseModel& record,
                            const TextChange& change = {}, std::string* documents = nullptr);
 
