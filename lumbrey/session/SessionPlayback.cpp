@@ -42,7 +42,7 @@ void JqPlayerManager::setTimelineWindowSize(Size size) {
     filmSize = size;
     stage_.timeline->changeVideoSize(int(size.width), int(size.height));
     if (canvasSize() == before) return;
-    for (const Clips& clips : {fxArray, mosaicCollectionArray()})
+    for (const Clips& clips : {videoArray, fxArray, mosaicCollectionArray()})
         for (const Clip& clip : clips) stage_.takeShape(*clip);
     if (themeModel) ThemeBuilder(*this, true).takeShape(float(before.width / before.height));
 }

@@ -312,11 +312,18 @@ TEST(Themes, FollowTheFilmsShape) {
     const std::function<void(JqPlayerManager&)> uses[] = {
         [&](auto& film) { film.addFXClipWithFilePath(folder + "/fx"); },
         [&](auto& film) { film.addMosicaClipWithFilePath(folder + "/fx"); },
+        [&](auto& film) {
+            film.videoArray[0]->removeFilter();
+            film.videoArray[0]->addAiMosaicItemWithMeshFile(mesh(), folder + "/fx", 1, 2);
+        },
         [&](auto& film) { dress(film, R"({"type": 5, "path": "fx", "duration": 1000})"); },
         [&](auto& film) { dress(film, R"({"type": 2, "path": "join", "duration": 3000})"); },
         [&](auto& film) {
             dress(film, R"({"type": 1, "path": "over", "duration": 1000, "end_time": 99999999})");
         },
+    };
+    const auto shown = [](Session& session) {
+        return colorAt(readFrames(session.exported())[10], 70, 45);
     };
     for (const auto& use : uses) {
         SCOPED_TRACE(&use - uses);
@@ -326,14 +333,18 @@ TEST(Themes, FollowTheFilmsShape) {
         // What the user has made of the clips and the theme is as before.
         film.videoArray[0]->setClipTrimin(0.1);
         const std::string lying = lumbrey::archive(film);
-        const auto shown = [&] { return colorAt(readFrames(session->exported())[10], 80, 45); };
-        EXPECT_EQ(shown(), 'w');
+        EXPECT_EQ(shown(*session), 'w');
         film.setTimelineWindowSize({90, 160});
-        EXPECT_EQ(shown(), 'b');
+        EXPECT_EQ(shown(*session), 'b');
         film.setTimelineWindowSize({160, 90});
-        EXPECT_EQ(shown(), 'w');
+        EXPECT_EQ(shown(*session), 'w');
         film.exportSettings = nullptr;
         EXPECT_EQ(lumbrey::archive(film), lying);
+
+        const auto upright = makeFilm();
+        upright->film->setTimelineWindowSize({90, 160});
+        use(*upright->film);
+        EXPECT_EQ(shown(*upright), 'b');
     }
 }
 
