@@ -69,10 +69,9 @@ void ThemeBuilder::addEffects() {
 // was taken of a clip lasts as long as that one.
 void ThemeBuilder::fixClips() {
     const std::vector<double>& lengths = film_.themeModel->clip_duration;
-    const float aspect = film_.getContext()->getTimeline()->getVideoAspect();
     size_t next = 0;
     for (const Clip& clip : film_.videoArray) {
-        clip->setClipScale(scaleFor(*clip, aspect));
+        clip->setClipScale(scaleFor(*clip, filmAspect()));
         if (!clip->isFreezeFrame) ++next;
         if (next == 0 || next > lengths.size()) continue;
         const double length = lengths[next - 1] / 1000;
@@ -85,15 +84,13 @@ void ThemeBuilder::fixClips() {
 
 // Packages of the first generation follow the film's shape by themselves.
 void ThemeBuilder::exchangeEffects(float aspectBefore) {
-    const float aspect = film_.getContext()->getTimeline()->getVideoAspect();
     if (film_.timelineType == JqPlayerManager::kFixedLengths)
         for (const Clip& clip : film_.videoArray)
             if (clip->clipScale() == scaleFor(*clip, aspectBefore))
-                clip->setClipScale(scaleFor(*clip, aspect));
+                clip->setClipScale(scaleFor(*clip, filmAspect()));
     if (engine_ != 2) return;
 
-    for (const Clip& clip : film_.videoArray)
-        orNone(orNone(clip->videoClip()).getVideoEffectMgr()).removeAllEffect(ClipLayer::kTheme);
+    removeClipEffects();
     addClipEffects(effectsOf(Effect::kClip));
     for (const Clip& item : film_.transitionArray) {
         if (!item->mbCreateByTheme) continue;

@@ -30,21 +30,28 @@ float nearestShape(const std::vector<double>& codes, float shape) {
 
 }  // namespace
 
-void ThemeBuilder::addScenes() {
+std::string ThemeBuilder::folderFor(float aspect) const {
+    const auto codes = film_.themeModel->supportSizes.value_or(std::vector<double>());
+    const float nearest = nearestShape(codes, float(1.0 / aspect));
+    return "/" + JqPlayerManager::getScaleFilesWithAspect(nearest) + "/";
+}
+
+void ThemeBuilder::forEachClip(
+    const std::vector<std::shared_ptr<JqAEThemeStickerMdoel>>& entries,
+    const std::function<void(const Scene& scene, const Clip& clip)>& add) const {
+    const std::string folder = film_.themePath + folderFor(filmAspect());
+    for (size_t i = 0; i < film_.videoArray.size() && !entries.empty(); ++i)
+        if (const auto scene = readScene(folder + entries[i % entries.size()]->configPath))
+            add(*scene, film_.videoArray[i]);
+}
+
+void ThemeBuilder::addClipScenes() {
     const JqMediaMdoel& theme = *film_.themeModel;
-    const auto shape = float(film_.canvasSize().height / film_.canvasSize().width);
-    const float nearest = nearestShape(theme.supportSizes.value_or(std::vector<double>()), shape);
-    const std::string folder = folder_ + JqPlayerManager::getScaleFilesWithAspect(nearest) + "/";
-    const auto forEachClip = [&](const auto& entries, auto add) {
-        for (size_t i = 0; i < film_.videoArray.size() && !entries.empty(); ++i)
-            if (const auto scene = readScene(folder + entries[i % entries.size()]->configPath))
-                add(*scene, film_.videoArray[i]);
-    };
     if (theme.filter)
-        forEachClip(theme.filter->pathList, [&](const Scene& scene, const Clip& clip) {
+        forEachClip(theme.filter->pathList, [](const Scene& scene, const Clip& clip) {
             clip->addThemeFilterWithName(scene.folder + "/config.json");
         });
-    forEachClip(theme.pip, [&](const Scene& scene, const Clip& clip) {
+    forEachClip(theme.pip, [](const Scene& scene, const Clip& clip) {
         const auto effect = orNone(orNone(clip->videoClip()).getVideoEffectMgr())
                                 .addEngineEffect(ClipLayer::kTheme, 3);
         if (!effect) return;
@@ -53,6 +60,11 @@ void ThemeBuilder::addScenes() {
         effect->setEng23VideoFxFile(scene.file());
         effect->setEng3Slots(scene.slots);
     });
+}
+
+void ThemeBuilder::addScenes() {
+    const JqMediaMdoel& theme = *film_.themeModel;
+    addClipScenes();
     if (theme.transition)
         forEachClip(theme.transition->pathList, [&](const Scene& scene, const Clip& clip) {
             if (clip == film_.videoArray.back() || hasOwnTransition(clip)) return;
@@ -60,6 +72,7 @@ void ThemeBuilder::addScenes() {
                                           orNone(clip->videoClip()).getIndex(), scene.slots);
         });
 
+    const std::string folder = film_.themePath + folderFor(filmAspect());
     for (const auto* scenes : {&theme.global, &theme.global_sticker})
         if (!scenes->empty())
             if (const auto scene = readScene(folder + scenes->front()->configPath))
@@ -67,6 +80,43 @@ void ThemeBuilder::addScenes() {
     if (film_.trackHeaderFlag && theme.header)
         addSceneAtEnd(folder + theme.header->configPath, true);
     if (film_.trackTailFlag && theme.tail) addSceneAtEnd(folder + theme.tail->configPath, false);
+}
+
+// The theme has the same scenes in each folder. Only what plays them is told: transitions, header
+// and tail stay where they are, and as long as the user made them.
+//   theme/16-9/join/1.videofx  ->  theme/9-16/join/1.videofx
+void ThemeBuilder::exchangeScenes(float aspectBefore) {
+    const std::string before = folderFor(aspectBefore), now = folderFor(filmAspect());
+    if (now == before) return;
+    const JqFilm::Clips ownLooks = film_.findOwnLooks();
+    removeClipEffects();
+    addClipScenes();
+    for (const Clip& clip : ownLooks)
+        if (clip->showsThemeFilter()) clip->removeThemeFilter();
+
+    const auto exchange = [&](JqPlayerClip& item) {
+        std::string path = item.clipFilePath();
+        const size_t place = path.rfind(before);
+        if (place != path.npos) path.replace(place, before.size(), now);
+        auto scene = readScene(path.substr(0, path.rfind('/')) + "/config.json");
+        if (scene) item.setClipFilePath(scene->file());
+        return scene;
+    };
+    for (const Clip& item : film_.transitionArray) {
+        if (!item->mbCreateByTheme) continue;
+        const auto scene = exchange(*item);
+        if (!scene) continue;
+        UxEngineTransition& transition = orNone(item->transitionClip);
+        transition.setJsonDuration(int64_t(scene->model->duration) * 1000);
+        transition.setEng23VideoFxFile(scene->file());
+        transition.setEng3Slots(scene->slots);
+    }
+    for (const Clip& item : film_.themeHTTextArray) {
+        const JqPlayerClip::TrackTimes times = item->customTrackTimes();
+        if (const auto scene = exchange(*item))
+            orNone(item->fxClip).setEng3ConfigPath(scene->folder + "/config.json");
+        item->setCustomTrackTimes(times);
+    }
 }
 
 void ThemeBuilder::addSceneAtEnd(const std::string& description, bool isHeader) {

@@ -29,12 +29,19 @@ void ThemeBuilder::build() {
 
 void ThemeBuilder::takeShape(float aspectBefore) {
     if (film_.timelineType == JqPlayerManager::kBeatSync) return;
-    if (!hasScenes()) return exchangeEffects(aspectBefore);
-    const JqFilm::Clips ends = film_.themeHeadandTailArray, ownLooks = film_.findOwnLooks();
-    film_.reloadCurrentTheme(film_.themePath, true);
-    film_.replaceThemeClips(ends);
-    for (const Clip& clip : ownLooks)
-        if (clip->showsThemeFilter()) clip->removeThemeFilter();
+    if (hasScenes())
+        exchangeScenes(aspectBefore);
+    else
+        exchangeEffects(aspectBefore);
+}
+
+float ThemeBuilder::filmAspect() const {
+    return film_.getContext()->getTimeline()->getVideoAspect();
+}
+
+void ThemeBuilder::removeClipEffects() {
+    for (const Clip& clip : film_.videoArray)
+        orNone(orNone(clip->videoClip()).getVideoEffectMgr()).removeAllEffect(ClipLayer::kTheme);
 }
 
 EESlotSetting ThemeBuilder::makeSlot(const JqAESlotListParserData& slot) {

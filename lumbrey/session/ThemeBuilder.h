@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -59,6 +60,13 @@ private:
         std::vector<EESlotSetting> slots;
     };
     void addScenes();
+    void exchangeScenes(float aspectBefore);
+    void addClipScenes();  // and looks
+    // Each clip with its scene, in turn.
+    void forEachClip(const std::vector<std::shared_ptr<JqAEThemeStickerMdoel>>& entries,
+                     const std::function<void(const Scene& scene, const Clip& clip)>& add) const;
+    // Of the theme's folders, such as "/16-9/", the one for a film of about that shape.
+    std::string folderFor(float aspect) const;
     static std::optional<Scene> readScene(const std::string& description);
     Clip addScene(const Scene& scene);  // over the film
     // The header or the tail; one that shows none of the user's clips gets a photo of its own.
@@ -71,6 +79,8 @@ private:
     // --- All of them ---
 
     bool hasScenes() const;  // whether it animates the whole film
+    float filmAspect() const;
+    void removeClipEffects();
     static EESlotSetting makeSlot(const JqAESlotListParserData& slot);
     double scaleFor(const JqPlayerClip& clip, float aspect) const;  // fills that much of the canvas
     // On the main track; null when there is no such file.

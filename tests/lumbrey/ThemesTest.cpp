@@ -300,6 +300,18 @@ TEST(Themes, FollowTheFilmsShape) {
         writeText(folder + part + "/sound.json",
                   R"({"duration": 1000, "width": 1, "height": 1, "scale": 1})");
     }
+    // A theme that animates the whole film has a folder for each shape.
+    for (const auto& [shape, scene] : {std::pair("/16-9", "/2.videofx"), {"/9-16", "/4.videofx"}}) {
+        writeText(folder + "/whole" + shape + "/config.json",
+                  R"({"eeVersion": "", "path": "1.videofx", "duration": 500, "slotList": []})");
+        std::filesystem::copy(folder + "/fx" + scene, folder + "/whole" + shape + "/1.videofx");
+    }
+    writeText(folder + "/whole/config.json",
+              R"({"eeVersion": "1", "supportAspect": [{"aspect": "9-16"}, {"aspect": "16-9"}],
+                  "transition": {"pathList": [{"configPath": "/config.json"}]},
+                  "header": {"configPath": "/config.json"}})");
+    writeText(folder + "/own/config.json", R"({"duration": 300})");
+
     const auto writeTheme = [&](const std::string& effects) {
         writeText(folder + "/config.json",
                   R"({"EngineType": true, "clip_duration": [2000, 2000], "effectList": [)" +
@@ -320,6 +332,12 @@ TEST(Themes, FollowTheFilmsShape) {
         [&](auto& film) { dress(film, R"({"type": 2, "path": "join", "duration": 3000})"); },
         [&](auto& film) {
             dress(film, R"({"type": 1, "path": "over", "duration": 1000, "end_time": 99999999})");
+        },
+        [&](auto& film) {
+            film.addThemeTimeline(folder + "/whole", {}, {}, JqPlayerManager::kOrdinary);
+            film.removeTransitionClip(film.transitionArray[1]);
+            film.adjustTransitionDuration(1.8, film.transitionArray[0]);
+            film.addTransition(folder + "/own", 0);
         },
     };
     const auto shown = [](Session& session) {
