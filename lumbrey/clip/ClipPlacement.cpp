@@ -1,6 +1,5 @@
 // Where an item lies on the canvas, what surrounds it, and the shape that it is seen in.
 #include <algorithm>
-#include <cmath>
 #include <numbers>
 
 #include "kestrom/app/UxMaskingEffects.h"
@@ -38,16 +37,6 @@ void JqPlayerClip::setClipPositionToZero(Point position) {
     placed().setPosition(enginePosition(position));
 }
 
-// A mosaic from a package of the first generation has that one's sides and is as wide as it says.
-// All others are as large as the canvas.
-Size JqPlayerClip::plainMosaicSize() const {
-    if (!fxLocalData || themeEngineType != 1 || isRelateAi) return {1, 1};
-    const double width = fxLocalData->scale;
-    const double height =
-        width * fxLocalData->height / fxLocalData->width * canvasSize.width / canvasSize.height;
-    return width > 0 && height > 0 && std::isfinite(height) ? Size{width, height} : Size{1, 1};
-}
-
 void JqPlayerClip::setClipSizeToZero(Size size) {
     clipSizeToZero = size;
     const auto ofTemplate = [&](float scale) {
@@ -58,13 +47,9 @@ void JqPlayerClip::setClipSizeToZero(Size size) {
         case Kind::kImage:
         case Kind::kVideo:
         case Kind::kSticker:
+        case Kind::kMosaic:
             placed().setScale(vec2(size.width, size.height));
             return;
-        case Kind::kMosaic: {
-            const Size plain = plainMosaicSize();
-            placed().setScale(vec2(size.width / plain.width, size.height / plain.height));
-            return;
-        }
         case Kind::kSubtitle:
         case Kind::kDynSubtitle:
             both = lineScale(size.height);

@@ -252,7 +252,8 @@ public:
     // --- Place ---
 
     // At the scale 1 a clip fits into the canvas, and a sticker or a picture in the picture is as
-    // high as that. Of a size, texts and pictures in the picture take the height alone.
+    // high as that. Of a size, texts and pictures in the picture take the height alone. That of a
+    // mosaic from a package is two factors of the package's own width and height.
     Kept<lumbrey::Point> clipPositionToZero;
     Kept<lumbrey::Size> clipSizeToZero = lumbrey::Size{1, 1};
     Kept<double> clipScale = 1;
@@ -559,7 +560,6 @@ private:
     void setCurve(const std::vector<std::pair<double, double>>& speeds);  // by media times
     UxVec3 enginePosition(lumbrey::Point position) const;
     double lineScale(double height) const;
-    lumbrey::Size plainMosaicSize() const;  // at the engine's scale 1, as a part of the canvas
     bool hasKeyFrames() const;
     double mediaDuration() const;  // of a film, whether or not it is in the session's
     void playBackwards(bool backwards);

@@ -24,11 +24,10 @@ JqFilm::Clip JqPlayerManager::addOverlay(int mediaType, const std::string& path)
     const Clip clip = addItem(mediaType, path);
     clip->setClipPositionToZero({0.5, 0.5});
     const bool isText = mediaType == Kind::kSubtitle || mediaType == Kind::kDynSubtitle;
-    const double size = isText                       ? 0.1
-                        : clip->subtitleData         ? clip->subtitleData->scale
-                        : clip->fxLocalData          ? clip->fxLocalData->scale
-                        : mediaType == Kind::kMosaic ? orNone(clip->themeModel).frameScale
-                                                     : 0;
+    const double size = isText               ? 0.1
+                        : clip->subtitleData ? clip->subtitleData->scale
+                        : clip->fxLocalData  ? clip->fxLocalData->scale
+                                             : 0;
     if (size > 0) clip->setClipSizeToZero({size, size});
     return clip;
 }

@@ -170,7 +170,9 @@ void Stage::showFx(UxEngineEffect& sticker, JqPlayerClip& clip) {
     sticker.setJsonDuration(fromMilliseconds(place         ? place->duration
                                              : clip.fxData ? clip.fxData->duration
                                                            : 0));
-    if (place) {
+    if (place && clip.mediaType == Kind::kMosaic && clip.themeEngineType == 2) {
+        sticker.setJsonAspect({float(canvasSize().width), float(canvasSize().height)});
+    } else if (place) {
         sticker.setJsonAspect({place->width, place->height});
         sticker.setJsonScale(place->scale);
     }
@@ -188,28 +190,15 @@ void Stage::showFx(UxEngineEffect& sticker, JqPlayerClip& clip) {
         if (timeline->getAudioTrackCount() > tracks)
             clip.audioClip = timeline->getAudioTrackByIndex(tracks)->getClipByIndex(0);
     }
-    if (clip.mediaType == Kind::kMosaic) fitMosaic(sticker, clip);
-}
-
-// At scale 1 it is as large as the canvas. One of the first generation always keeps its own sides,
-// which the item reckons with.
-void Stage::fitMosaic(UxEngineEffect& sticker, const JqPlayerClip& clip) {
-    if (clip.themeEngineType == 1) return;
-    sticker.setJsonAspect({float(canvasSize().width), float(canvasSize().height)});
-    sticker.setJsonScale(1);
 }
 
 void Stage::takeShape(JqPlayerClip& clip) {
     clip.canvasSize = canvasSize();
     if (!clip.fxClip) return;
-    if (clip.isRelateAi) {
+    if (clip.isRelateAi)
         clip.fxClip->setEng23VideoFxFile(clip.checkBestVideofxFilePath(clip.clipFilePath()));
-        return;
-    }
-    if (clip.themeEngineType == 2) showFx(*clip.fxClip, clip);
-    if (clip.mediaType != Kind::kMosaic) return;
-    fitMosaic(*clip.fxClip, clip);
-    clip.setClipSizeToZero(clip.clipSizeToZero());
+    else if (clip.themeEngineType == 2)
+        showFx(*clip.fxClip, clip);
 }
 
 // The sound file of a package. It gets a track of its own: only the last sound of a track is

@@ -40,7 +40,6 @@ private:
     void connectFxSubtitle(JqPlayerClip& clip);
     void connectFXandFXClip(JqPlayerClip& clip);
     void showFx(UxEngineEffect& sticker, JqPlayerClip& clip);
-    void fitMosaic(UxEngineEffect& sticker, const JqPlayerClip& clip);
     void addFxSound(JqPlayerClip& clip);
     UxVideoStickerManager& stickers() const;
 };

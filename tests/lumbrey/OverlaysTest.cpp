@@ -96,8 +96,8 @@ TEST(Overlays, AreSeenWhereAndWhenTheyAre) {
     EXPECT_EQ(seen(), "- - - - ");
 }
 
-// Packages of each generation have a size of their own.
-TEST(Overlays, MosaicsCoverAsMuchAsTheirSizeSays) {
+// A package says how large a mosaic is, and the user makes it larger or smaller than that.
+TEST(Overlays, MosaicsMultiplyTheirPackagesSize) {
     const std::string first =
         writeTemplate(temporaryFile("half1"), color("1,1,1"), "scale='1,2,1'");  // 1 x 2 of 2 x 2
     const char* const place = R"({"duration": 1000, "width": 1, "height": 2, "scale": 0.5})";
@@ -121,7 +121,17 @@ TEST(Overlays, MosaicsCoverAsMuchAsTheirSizeSays) {
     scene.addFrame(SceneFrame().changeShader(shader, asItIs).drawMesh(square));
     for (const std::string& folder : {second, third}) scene.write(folder + "/1.videofx");
 
-    for (const std::string& package : {first, second, third}) {
+    // Parts of the canvas that are covered when it is lying, upright and square. The first package
+    // keeps its sides, the second one those of the canvas.
+    const struct {
+        std::string package;
+        lumbrey::Size covered[3];
+    } cases[] = {
+        {first, {{0.3, 0.7}, {0.3, 0.23}, {0.3, 0.4}}},
+        {second, {{0.6, 0.4}, {0.6, 0.4}, {0.6, 0.4}}},
+        {third, {{0.3, 0.2}, {0.3, 0.06}, {0.3, 0.11}}},
+    };
+    for (const auto& [package, covered] : cases) {
         SCOPED_TRACE(package);
         const auto session = Session::create();
         JqPlayerManager& film = *session->film;
@@ -130,16 +140,17 @@ TEST(Overlays, MosaicsCoverAsMuchAsTheirSizeSays) {
             JqPlayerManager::createImgWithColor({1, 0, 0, 1}, {0, 0, 64, 64}, temporaryFile(""))));
         film.videoArray[0]->setClipScale(4);
         const Clip mosaic = film.addMosicaClipWithFilePath(package);
-        mosaic->setClipSizeToZero({0.5, 0.5});
+        mosaic->setClipSizeToZero({0.6, 0.4});
+        const lumbrey::Size* expected = covered;
         for (const lumbrey::Size shape : {lumbrey::Size{160, 90}, {90, 160}, {100, 100}}) {
             film.setTimelineWindowSize(shape);
             const std::string frame = readFrames(session->exported())[5];
-            std::string across, down;
-            for (const int part : {20, 30, 70, 80}) {
-                across += colorAt(frame, 160 * part / 100, 45);
-                down += colorAt(frame, 80, 90 * part / 100);
-            }
-            EXPECT_EQ(across + down, "rwwrrwwr") << shape.width;
+            int across = 0, down = 0;
+            for (int x = 0; x < 160; ++x) across += colorAt(frame, x, 45) == 'w';
+            for (int y = 0; y < 90; ++y) down += colorAt(frame, 80, y) == 'w';
+            EXPECT_NEAR(across / 160.0, expected->width, 0.02) << shape.width;
+            EXPECT_NEAR(down / 90.0, expected->height, 0.02) << shape.width;
+            ++expected;
         }
     }
 }
