@@ -34,7 +34,9 @@ struct LUMBREY_API JqKeyFrameModel : JqBaseModel {
     double keyFrame_Time = 0;  // from the item's start in the film, after trims and speed
     double keyFrame_OriginTime = 0;
 
-    double keyFrame_ClipScale = 1;  // a caption's height: 0.1 * textlineCount * clipScale()
+    // The height of clipSizeToZero(), but 0.1 * textlineCount * clipScale() for a plain caption
+    // that was sized by setClipScale().
+    double keyFrame_ClipScale = 1;
     lumbrey::Point keyFrame_ClipPosition;
     double keyFrame_ClipRotate = 0;
     double keyFrame_opacity = 1;

@@ -192,17 +192,23 @@ TEST(Overlays, StayAsTheyAreInKeyFrames) {
     const auto session = Session::create();
     JqPlayerManager& film = *session->film;
     film.insertClipAtLast(Session::clip('r'));
-    for (const Clip& item : {film.addSubTitleWithText("One\nand two"),
-                             film.addStickerWithPath(white(), Kind::kSticker)}) {
-        if (item->mediaType == Kind::kSticker) item->setClipScale(0.3);
-        const auto before = readFrames(session->exported());
-        const bool isCaption = item->mediaType == Kind::kSubtitle;
-        const auto frame = std::make_shared<JqKeyFrameModel>();
-        frame->keyFrame_ClipPosition = item->clipPositionToZero();
-        frame->keyFrame_ClipScale = (isCaption ? 0.1 * item->textlineCount : 1) * item->clipScale();
-        item->setKeyFrameArray({frame});
-        EXPECT_TRUE(readFrames(session->exported()) == before) << item->mediaType;
-    }
+    for (const auto& [scale, part] : {std::pair(0.0, 0.0), {0.7, 0.0}, {0.0, 0.3}})  // 0: not set
+        for (const Clip& item : {film.addSubTitleWithText("One\nand two"),
+                                 film.addStickerWithPath(white(), Kind::kSticker)}) {
+            if (scale > 0) item->setClipScale(scale);
+            if (part > 0) item->setClipSizeToZero({part, part});
+            const auto before = readFrames(session->exported());
+            const bool isCaption = item->mediaType == Kind::kSubtitle;
+            const double size = item->clipSizeToZero().height;
+            const bool isScaled = isCaption && size == item->clipScale();
+            const auto frame = std::make_shared<JqKeyFrameModel>();
+            frame->keyFrame_ClipPosition = item->clipPositionToZero();
+            frame->keyFrame_ClipScale = isScaled ? 0.1 * item->textlineCount * size : size;
+            item->setKeyFrameArray({frame});
+            EXPECT_TRUE(readFrames(session->exported()) == before)
+                << item->mediaType << ' ' << scale << ' ' << part;
+            film.removeClip(item);
+        }
 }
 
 TEST(Overlays, AreDrawnInTheOrderOfTheirLists) {
