@@ -130,11 +130,19 @@ std::string getDownmixFilter(int from, int to) {
     return filters;
 }
 
+// AAC takes next to nothing for silence. What a film tells is a mean, and what a transport stream
+// tells is that of its beginning: so little says nothing of the sound behind it.
+static bool isRateOfSilence(const MediaInfo& info) {
+    constexpr int64_t kLeast = 32000;  // a channel
+    return info.audioCodecId == AV_CODEC_ID_AAC &&
+           info.audioBitRate < kLeast * std::clamp(info.channels, 1, 2);
+}
+
 void checkAudioEncSettingFromMediaInfo(AudioEncSetting& setting, const MediaInfo& info,
                                        bool clampBitrate) {
     if (setting.samplerate < 1) setting.samplerate = std::clamp(info.sampleRate, 22050, 44100);
     if (setting.channels < 1) setting.channels = info.channels >= 2 ? 2 : 1;
-    if (setting.bitrate < 1) setting.bitrate = info.audioBitRate;
+    if (setting.bitrate < 1 && !isRateOfSilence(info)) setting.bitrate = info.audioBitRate;
     if (setting.bitrate < 1) setting.bitrate = info.channels == 1 ? 64000 : 128000;
     if (clampBitrate) setting.bitrate = std::clamp<int64_t>(setting.bitrate, 48000, 128000);
 }

@@ -86,12 +86,17 @@ TEST(Conversion, GivesTheSameSoundInAnyFormat) {
     const std::string surround =
         makeMedia("surround.wav", "-f lavfi -i sine=440:d=3 -af 'pan=5.1|c0=c0|c1=c0|c2=c0'");
     const std::string phone = makeMedia("phone.wav", "-i " + mono + " -ar 8000");
+    const std::string late =  // whose rate is told from its silent beginning
+        makeMedia("late.ts", "-i " + fixture("bars.mp4") +
+                                 " -f lavfi -i \"aevalsrc=sin(2*PI*3000*t)/8*gt(t\\,1):s=48000\" "
+                                 "-map 0:v -map 1:a -t 3 -c:v copy -c:a aac");
     const struct {
         std::string input;
         const char* output;
         const char* codec;
         int rate, channels;
         bool vbr;
+        int tone = 440;
     } cases[] = {
         {mono, "out.mp3", "mp3", 48000, 1, false},
         {mono, "out.mp3", "mp3", 48000, 1, true},
@@ -112,6 +117,7 @@ TEST(Conversion, GivesTheSameSoundInAnyFormat) {
         {surround, "out.mp3", "mp3", 44100, 2, false},
         {surround, "out.m4a", "aac", 44100, 6, false},
         {fixture("bframes.mp4"), "out.mp3", "mp3", 44100, 2, false},
+        {late, "out.m4a", "aac", 48000, 1, false, 3000},
     };
     for (const auto& each : cases)
         for (const bool commandLine : {false, true}) {
@@ -136,7 +142,8 @@ TEST(Conversion, GivesTheSameSoundInAnyFormat) {
             EXPECT_NEAR(double(after.size()), double(before.size()), 5000);
             if (each.input == surround && each.channels == 2) continue;  // mixed by other weights
             for (const double second : {0.2, 1.5, 2.7})
-                EXPECT_NEAR(watched::tone(after, second, 440), watched::tone(before, second, 440),
+                EXPECT_NEAR(watched::tone(after, second, each.tone),
+                            watched::tone(before, second, each.tone),
                             each.rate == 8000 ? 0.07 : 0.015);  // a telephone's sound
         }
 }
