@@ -579,24 +579,27 @@ TEST(Conversion, JoinsItsInputs) {
     EXPECT_EQ(numbered_video::readNumber(*pictures[61]), 1);
 }
 
-// As reversed films are.
+// Reversed films have no sound, and the music of others is over before the piece that is used.
 TEST(Conversion, JoinsSilentFilmsToOthers) {
     const std::string red = fixture("red.mp4"), blue = fixture("blue.mp4");  // 500 and 2000 Hz
-    const std::string mute = makeMedia("mute.mp4", "-i " + blue + " -an -c copy");
-    for (const char* name : {"joined.mp4", "joined.avi"})
-        for (size_t place = 0; place < 3; ++place) {
-            SCOPED_TRACE(std::string(name) + ", silent " + std::to_string(place));
-            std::vector<std::string> films{red, red};
-            films.insert(films.begin() + std::ptrdiff_t(place), mute);
-            const std::string out = temporaryFile(name);
-            ASSERT_EQ(run<VideoConverterWriter>(describe<CompressDesc>(films, out)), "complete");
-            const auto heard = watched::sound(out);
-            EXPECT_NEAR(double(heard.size()), 6 * 44100, 5000);
-            for (size_t i = 0; i < 3; ++i)
-                EXPECT_NEAR(watched::tone(heard, 2 * double(i) + 1, 500), i == place ? 0 : 0.125,
-                            0.01);
-            EXPECT_EQ(watched::pictures(out).size(), 180U);
-        }
+    JobInput mute(makeMedia("mute.mp4", "-i " + blue + " -an -c copy"));
+    JobInput over(makeMedia("over.mp4", "-stream_loop 1 -i " + blue + " -af atrim=end=1"));
+    over.trim.setRange(2'000'000, 4'000'000);
+    for (const JobInput& silent : {mute, over})
+        for (const char* name : {"joined.mp4", "joined.avi"})
+            for (size_t place = 0; place < 3; ++place) {
+                SCOPED_TRACE(silent.path + " to " + name + ", as " + std::to_string(place));
+                const std::string out = temporaryFile(name);
+                const auto desc = describe<CompressDesc>({red, red}, out);
+                desc->inputs.insert(desc->inputs.begin() + std::ptrdiff_t(place), silent);
+                ASSERT_EQ(run<VideoConverterWriter>(desc), "complete");
+                const auto heard = watched::sound(out);
+                EXPECT_NEAR(double(heard.size()), 6 * 44100, 5000);
+                for (size_t i = 0; i < 3; ++i)
+                    EXPECT_NEAR(watched::tone(heard, 2 * double(i) + 1, 500),
+                                i == place ? 0 : 0.125, 0.01);
+                EXPECT_EQ(watched::pictures(out).size(), 180U);
+            }
 }
 
 // A beat at the cut keeps its attack: there is no hole, neither at the beginning nor at a joint.

@@ -24,13 +24,9 @@ static std::string getFilters(int from, int to) {
     return filters;
 }
 
-static int64_t findSilence(JobInput input, int rate) {
-    if (mediaInfo_AudioValid(input.info)) return 0;
-    return av_rescale(input.getRealEnd() - input.trim.getStartUs(), rate, AV_TIME_BASE);
-}
-
 AudioConverter::AudioConverter(const JobInput& input, AudioFmtID format,
-                               const AudioEncSetting& setting, std::function<bool()> cancel)
+                               const AudioEncSetting& setting, std::function<bool()> cancel,
+                               int64_t silence)
     : AVConverter(input,
                   {get_audioconverter_samplefmt(format, setting.vbr, setting.bitdepth),
                    setting.samplerate, setting.channels},
@@ -40,15 +36,21 @@ AudioConverter::AudioConverter(const JobInput& input, AudioFmtID format,
                    .filter = getFilters(input.info.channels, setting.channels)}),
       format_(format),
       setting_(setting),
-      silence_(findSilence(input, setting.samplerate)) {}
+      hasTrack_(mediaInfo_AudioValid(input.info)),
+      silence_(av_rescale(silence, setting.samplerate, AV_TIME_BASE)) {}
 
 bool AudioConverter::openInput() {
     silenceRead_ = 0;
-    return silence_ > 0 || AVConverter::openInput();
+    heard_ = false;
+    return (silence_ > 0 && !hasTrack_) || AVConverter::openInput();
 }
 
 bool AudioConverter::readFrame(std::shared_ptr<AVFrame>& frame) {
-    if (silence_ == 0) return AVConverter::readFrame(frame);
+    if (hasTrack_ && silenceRead_ == 0) {
+        if (!AVConverter::readFrame(frame)) return false;
+        heard_ = heard_ || frame;  // not where it begins behind the range, or is over before it
+        if (heard_) return true;
+    }
     frame.reset();
     const int samples = int(std::min<int64_t>(silence_ - silenceRead_, setting_.samplerate / 10));
     if (samples <= 0) return true;

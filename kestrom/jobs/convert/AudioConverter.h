@@ -8,11 +8,11 @@ namespace duzevuzuve {
 // Completes a setting from its input, as far as the output format bears it.
 void checkAudioEncSettingForConverter(AudioEncSetting& setting, JobInput& input, AudioFmtID format);
 
-// A film without sound is silent for as long as it lasts.
 class AudioConverter : public AVConverter {
 public:
+    // `silence`: how long a range without any sound is silent, us; 0 where it gives nothing.
     AudioConverter(const JobInput& input, AudioFmtID format, const AudioEncSetting& setting,
-                   std::function<bool()> cancel);
+                   std::function<bool()> cancel, int64_t silence = 0);
 
 private:
     bool openInput() override;
@@ -21,8 +21,10 @@ private:
 
     const AudioFmtID format_;
     const AudioEncSetting setting_;
-    const int64_t silence_;  // in samples; 0 where there is sound
+    const bool hasTrack_;    // which may have nothing in the range
+    const int64_t silence_;  // in samples
     int64_t silenceRead_ = 0;
+    bool heard_ = false;
 };
 
 }  // namespace duzevuzuve

@@ -26,7 +26,6 @@ bool VideoConverterWriter::writeFile() {
     AudioEncSetting asetting = desc_->asetting;
     VideoEncSetting vsetting = desc_->vsetting;
     JobInput& first = desc_->inputs.front();
-    // Films without sound are silent among others.
     const auto heard = std::ranges::find_if(
         desc_->inputs, [](const JobInput& input) { return mediaInfo_AudioValid(input.info); });
     const bool hasAudio = heard != desc_->inputs.end();
@@ -42,12 +41,16 @@ bool VideoConverterWriter::writeFile() {
     int64_t offset = 0;
     std::shared_ptr<AudioConverter> soundBefore;
     std::shared_ptr<VideoConverter> picturesBefore;
-    for (const JobInput& input : desc_->inputs) {
+    for (JobInput& input : desc_->inputs) {
         const bool last = &input == &desc_->inputs.back();
         std::shared_ptr<AudioConverter> audio;
         std::shared_ptr<VideoConverter> video;
         if (hasAudio) {
-            audio = std::make_shared<AudioConverter>(input, audioFormat, asetting, stopQuery());
+            // Among others, a piece without sound is silent.
+            const int64_t silence =
+                desc_->inputs.size() > 1 ? input.getRealEnd() - input.trim.getStartUs() : 0;
+            audio = std::make_shared<AudioConverter>(input, audioFormat, asetting, stopQuery(),
+                                                     silence);
             if (!audio->prepareConvert())
                 return failInput("failed to prepare audio converter", input,
                                  "it has no sound that can be read");
