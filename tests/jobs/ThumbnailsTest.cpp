@@ -165,6 +165,18 @@ TEST(Thumbnails, ShowEveryKindOfPictureUprightAndInItsColours) {
                 EXPECT_NEAR(pixel[c], int(each.colours[i] >> (16 - 8 * c) & 255), 30) << i;
         }
     }
+    // Web sites serve other pictures under the names of GIFs, and one frame may be damaged.
+    std::string headless = contentOf(fixture("animated.gif"));
+    constexpr size_t kCodeSize = 18;  // of the first frame, behind its control block's beginning
+    headless[headless.find("\x21\xF9\x04") + kCodeSize] = 15;
+    int number = 0;
+    for (const std::string& content :
+         {contentOf(fixture("animated.webp")), contentOf(fixture("still.png")), headless}) {
+        const std::string name = "picture" + std::to_string(++number) + ".gif";
+        const auto client = open(writeFile(temporaryFile(name), content));
+        ASSERT_TRUE(client) << number;
+        EXPECT_TRUE(client->getThumb(500000, kPatience, AV_PIX_FMT_RGBA)) << number;
+    }
     const std::string damaged =
         writeFile(temporaryFile("damaged.png"), contentOf(fixture("animated.png")).substr(0, 60));
     for (int i = 0; i < 2; ++i) {  // before it was tried, and after

@@ -18,7 +18,9 @@ bool StickerThumbExtractor::extract(VideoExtractFragRGBThumbReader& fragment,
         const int64_t time = decoder_.getFrameTimeStamp(i);
         const int64_t slot = time * rate / 1000000;
         if (!fragment.range().isInRange(time) || slot < nextSlot) continue;
-        if (decoder_.decodeAnimaImage(image, i, cancel) < 0) return false;
+        const int status = decoder_.decodeAnimaImage(image, i, cancel);
+        if (status == AVERROR_EXTERNAL) continue;  // damaged, and so is all before it
+        if (status < 0) return false;
         const AVFramePtr frame(av_frame_clone(image.get()));
         if (!frame) return false;
         frame->pts = time;

@@ -74,15 +74,19 @@ std::shared_ptr<ThumbReader> VideoThumbnailManager::getThumbReader(const std::st
         place->reader = reader;
         return reader;
     };
-    SourceType type = checkSourceType(path, kSourceNone);
-    if (type == kSourceAudio) type = parseFileType(path);  // its ending rules no film out
-    if (isImageSourceType(type)) return hold(new ImageThumbReader(imageThread_, path, size));
-    ThumbReader* const made = isStickerSourceType(type)
-                                  ? createStickerReader(path, type, cacheDir, rate, size, cachePath)
-                              : isAVSourceType(type) && type != kSourceAudio
-                                  ? createVideoReader(path, cacheDir, rate, size, cachePath)
-                                  : refuse(path, "is not video or image file");
-    return made ? hold(made) : nullptr;
+    const auto open = [&](SourceType type) -> std::shared_ptr<ThumbReader> {
+        if (isImageSourceType(type)) return hold(new ImageThumbReader(imageThread_, path, size));
+        ThumbReader* const made =
+            isStickerSourceType(type)
+                ? createStickerReader(path, type, cacheDir, rate, size, cachePath)
+            : isAVSourceType(type) && type != kSourceAudio
+                ? createVideoReader(path, cacheDir, rate, size, cachePath)
+                : refuse(path, "is not video or image file");
+        return made ? hold(made) : nullptr;
+    };
+    // The ending may promise a sound where there is a film, or a GIF where there is a photo.
+    const auto reader = open(checkSourceType(path, kSourceNone));
+    return reader ? reader : open(parseFileType(path));
 }
 
 ThumbReader* VideoThumbnailManager::createVideoReader(const std::string& path,
