@@ -190,6 +190,32 @@ TEST(Thumbnails, ShowEveryKindOfPictureUprightAndInItsColours) {
     EXPECT_FALSE(open(temporaryFile("missing.mp4")));
 }
 
+// Though somebody still looks at the old one, and keeps its thumbnails for the next time.
+TEST(Thumbnails, ShowWhatWasSavedAnew) {
+    const auto colourOf = [](const std::string& path) -> std::string {
+        const auto thumb = open(path)->getThumb(0, kPatience, AV_PIX_FMT_RGBA);
+        if (!thumb) return "none";
+        const uint8_t* pixel = thumb->data[0] + thumb->height / 5 * thumb->linesize[0];
+        return pixel[0] > pixel[2] ? "red" : "blue";
+    };
+    for (const std::string ending : {".jpg", ".mp4"}) {
+        SCOPED_TRACE(ending);
+        const std::string path = temporaryFile("saved" + ending);
+        const auto save = [&](const std::string& colour) {
+            fs::rename(
+                makeMedia(colour + ending, "-i " + fixture(colour + ".mp4") + " -an -frames:v 1"),
+                path);
+        };
+        save("red");
+        auto old = open(path);
+        EXPECT_EQ(colourOf(path), "red");
+        save("blue");
+        EXPECT_EQ(colourOf(path), "blue");
+        old.reset();
+        EXPECT_EQ(colourOf(path), "blue") << "from the cache";
+    }
+}
+
 TEST(Thumbnails, FollowAFastScroll) {
     const std::string film =
         thumbnail_films::make("scrolled.mp4", "-c:v libx264 -preset ultrafast -g 25");

@@ -5,7 +5,6 @@
 #include <filesystem>
 
 #include "kestrom/core/AVPtr.h"
-#include "kestrom/core/PathUtils.h"
 #include "kestrom/core/StringUtils.h"
 #include "kestrom/jobs/MovBox.h"
 #include "kestrom/jobs/thumbnails/KeyTimes.h"
@@ -101,19 +100,19 @@ std::shared_ptr<VideoFragThumbData> readFragment(const DataBuffer& box, const AV
 
 VideoThumbCacher::VideoThumbCacher(const std::string& source, const std::string& file,
                                    KGL::Extent2D size, AVDemuxer& demuxer)
-    : path_(file), size_(size), duration_(demuxer.duration()) {
+    : source_(source), path_(file), size_(size), duration_(demuxer.duration()) {
     std::vector<int64_t> keyFrames;
     const bool indexed = readIndexedKeyTimes(demuxer, keyFrames);
-    if (!isOutdated(source) && checkCacheFile(chooseKeyTimes(keyFrames, duration_))) return;
+    if (!isOutdated() && checkCacheFile(chooseKeyTimes(keyFrames, duration_))) return;
     divided_ = false;
     if (indexed) divide(keyFrames);
 }
 
 VideoThumbCacher::VideoThumbCacher(const std::string& source, const std::string& file,
                                    KGL::Extent2D size, const StickerDecoder& decoder)
-    : path_(file), size_(size), duration_(decoder.getDuration()) {
+    : source_(source), path_(file), size_(size), duration_(decoder.getDuration()) {
     const std::vector<int64_t> keyTimes{decoder.getFrameTimeStamp(0)};
-    if (!isOutdated(source) && checkCacheFile(keyTimes)) return;
+    if (!isOutdated() && checkCacheFile(keyTimes)) return;
     keyTimes_ = keyTimes;
     createCacheFile();
 }
@@ -125,8 +124,13 @@ void VideoThumbCacher::divide(const std::vector<int64_t>& keyFrames) {
 }
 
 // Another film may have taken the place of the one that the thumbnails show.
-bool VideoThumbCacher::isOutdated(const std::string& source) const {
-    return fileChangeTime(path_) <= fileChangeTime(source);
+bool VideoThumbCacher::isOutdated() const {
+    return fileChangeTime(path_) <= fileChangeTime(source_);
+}
+
+// Then the file belongs to the readers of the new one.
+bool VideoThumbCacher::isSourceReplaced() const {
+    return fileVersion(source_) != sourceVersion_;
 }
 
 // Reads what the file holds. Nothing is expected where that would take a look at the whole film.
@@ -189,6 +193,7 @@ void VideoThumbCacher::repairCacheFile(int64_t offset) {
 
 void VideoThumbCacher::createCacheFile() {
     offsets_.clear();
+    if (isSourceReplaced()) return;
     MovSerializer file(path_, "wb");
     if (!file.isOpen()) return;
     {
@@ -275,6 +280,7 @@ void VideoThumbCacher::flushWriteThumbs() {
 // Appends a box. When that fails, the file is as it was.
 bool VideoThumbCacher::writePacketThumb(const VideoFragThumbData& fragment) {
     if (offsets_.contains(fragment.range.getStartUs())) return true;
+    if (isSourceReplaced()) return false;
     MovSerializer file(path_, "r+b");
     const int64_t offset = file.seek(0, SEEK_END);
     if (offset < 0) return false;

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "kestrom/core/PathUtils.h"
 #include "kestrom/core/Serializer.h"
 #include "kestrom/jobs/thumbnails/VideoFragThumbData.h"
 #include "kestrom/media/demux/AVDemuxer.h"
@@ -45,7 +46,8 @@ public:
     void flushWriteThumbs();
 
 private:
-    bool isOutdated(const std::string& source) const;
+    bool isOutdated() const;
+    bool isSourceReplaced() const;
     bool checkCacheFile(const std::vector<int64_t>& expectedKeyTimes);
     bool readKeyTimes(MovSerializer& file);
     void readIndexEntry(MovSerializer& file, int64_t offset);
@@ -53,6 +55,8 @@ private:
     void createCacheFile();
     bool writePacketThumb(const VideoFragThumbData& fragment);
 
+    const std::string source_;
+    const std::string sourceVersion_ = fileVersion(source_);
     const std::string path_;
     const KGL::Extent2D size_;
     const int64_t duration_;

@@ -46,10 +46,10 @@ void VideoThumbnailManager::setExtractMaxcount(int count) {
 }
 
 std::shared_ptr<VideoThumbnailManager::Place> VideoThumbnailManager::findPlace(
-    const std::string& path) {
+    const std::string& version) {
     std::lock_guard lock(mutex_);
     std::erase_if(places_, [](const auto& entry) { return entry.second.use_count() == 1; });
-    auto& place = places_[path];
+    auto& place = places_[version];
     if (!place) place = std::make_shared<Place>();
     return place;
 }
@@ -60,7 +60,7 @@ std::shared_ptr<ThumbReader> VideoThumbnailManager::getThumbReader(const std::st
                                                                    const std::string& cachePath) {
     if (path.empty()) return nullptr;
     size = {toMultipleOf4(size.width), toMultipleOf4(size.height)};
-    const auto place = findPlace(path);
+    const auto place = findPlace(fileVersion(path));
     std::lock_guard lock(place->mutex);
     if (auto reader = place->reader.lock()) return reader;
 

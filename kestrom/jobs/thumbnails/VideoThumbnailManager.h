@@ -34,7 +34,7 @@ private:
         std::weak_ptr<ThumbReader> reader;
     };
 
-    std::shared_ptr<Place> findPlace(const std::string& path);
+    std::shared_ptr<Place> findPlace(const std::string& version);
     ThumbReader* createVideoReader(const std::string& path, const std::string& cacheDir, int rate,
                                    KGL::Extent2D size, const std::string& cachePath);
     ThumbReader* createStickerReader(const std::string& path, SourceType type,
@@ -44,8 +44,8 @@ private:
     ExtractCountLimiter limiter_;
     CustomTaskThread imageThread_{true};
 
-    std::mutex mutex_;  // held for a moment only
-    std::map<std::string, std::shared_ptr<Place>> places_;
+    std::mutex mutex_;                                      // held for a moment only
+    std::map<std::string, std::shared_ptr<Place>> places_;  // by fileVersion()
 };
 
 // A caller's share in a reader. What it still waits for is cancelled with its end.
