@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <filesystem>
 
+#include "kestrom/core/EngineError.h"
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/core/PathUtils.h"
 #include "kestrom/fftools/JobCommandLine.h"
@@ -32,6 +33,22 @@ bool isCutOff(const JobInput& input, bool audio) {
     return input.isCutOff(*demuxer);
 }
 
+// The tool tells an error by its text alone.
+std::string describeToolError(const std::string& text) {
+    if (text == avErrorString(AVERROR(EINVAL))) return "this kind of file can't hold the film";
+    for (const int error : {AVERROR_INVALIDDATA, AVERROR(ENOSPC), AVERROR(EFBIG), AVERROR(EIO)})
+        if (text == avErrorString(error)) return describeError(error);
+    return text;
+}
+
+// It doesn't say which one it means.
+std::string nameInputs(const CmdTable& table) {
+    std::string names;
+    for (const CmdTable::Input& input : table.inputs())
+        names += (names.empty() ? "" : " or ") + input.path;
+    return names;
+}
+
 }  // namespace
 
 FFmpegCommandLineRunner::FFmpegCommandLineRunner(std::shared_ptr<EventReporter> reporter)
@@ -41,8 +58,9 @@ FFmpegCommandLineRunner::FFmpegCommandLineRunner(std::shared_ptr<EventReporter> 
         .opaque = this,
         .event_cb =
             [](void* opaque, AVDictionary* event) {
-                if (const char* error = avdictionary_value(event, "error"))
-                    static_cast<FFmpegCommandLineRunner*>(opaque)->reporter.fail(error);
+                const auto runner = static_cast<FFmpegCommandLineRunner*>(opaque);
+                const char* error = avdictionary_value(event, "error");
+                if (error && runner->toolError_.empty()) runner->toolError_ = error;
             },
         .progress_cb =
             [](void* opaque, int64_t us) {
@@ -52,7 +70,8 @@ FFmpegCommandLineRunner::FFmpegCommandLineRunner(std::shared_ptr<EventReporter> 
             },
         .abort_cb =
             [](void* opaque) {
-                return int(static_cast<FFmpegCommandLineRunner*>(opaque)->reporter.isOver());
+                const auto runner = static_cast<FFmpegCommandLineRunner*>(opaque);
+                return int(!runner->toolError_.empty() || runner->reporter.isOver());
             },
         .running = 0,
     };
@@ -96,19 +115,33 @@ bool FFmpegCommandLineRunner::runTool(const CmdTable& table) {
     std::vector<char*> arguments;
     for (std::string& text : texts) arguments.push_back(text.data());
     hasOutput_ = false;
+    toolError_.clear();
     runJobCommandLine(int(arguments.size()), arguments.data(), &callbacks_);
 
     if (reporter.isOver()) return false;
+    if (!toolError_.empty()) return failTool(table);
     // The tool takes that place for the file's end, and another input may go on behind it.
     for (const CmdTable::Input& input : table.inputs())
         for (const bool audio : {false, true})
             if (table.takes(input, audio) && isCutOff(input, audio))
-                return reporter.fail(input.path + " breaks off");
+                return reporter.failInput(input.path + " breaks off", input.path,
+                                          describeError(AVERROR_INVALIDDATA));
     constexpr int64_t kSinglePicture = 200000;  // may have no length of its own
     if (!hasOutput_ && curTaskDur_ > kSinglePicture)
-        return reporter.fail("there is nothing that can be decoded");
+        return reporter.fail("there is nothing that can be decoded",
+                             nameInputs(table) + ": there is nothing that can be decoded");
     const std::string error = output.finish();
     return error.empty() || reporter.fail(error);
+}
+
+// The tool says "stage:reason", and the file in between is a hidden one.
+bool FFmpegCommandLineRunner::failTool(const CmdTable& table) {
+    const std::string stage = toolError_.substr(0, toolError_.find(':'));
+    const std::string reason = toolError_.substr(toolError_.rfind(':') + 1);
+    const bool reads =
+        stage == "open_input" || stage == "read" || reason == avErrorString(AVERROR_INVALIDDATA);
+    return reporter.fail(toolError_, (reads ? nameInputs(table) : table.outFile()) + ": " +
+                                         describeToolError(reason));
 }
 
 void FFmpegCommandLineRunner::leaveTask() {

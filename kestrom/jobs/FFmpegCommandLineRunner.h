@@ -51,6 +51,7 @@ protected:
 
 private:
     bool runTool(const CmdTable& table);
+    bool failTool(const CmdTable& table);
     void enterTask(int64_t expectedUs) { curTaskDur_ = expectedUs; }
     void leaveTask();
 
@@ -60,6 +61,7 @@ private:
     int64_t doneDur_ = 0;
     int64_t curTaskDur_ = 0;
     bool hasOutput_ = false;        // the running line
+    std::string toolError_;         // its first error, as the tool says it
     std::vector<JobInput> spared_;  // also the inputs of all lines so far
     std::vector<std::string> fileCache_;
 };

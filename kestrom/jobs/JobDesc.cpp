@@ -116,6 +116,11 @@ std::string JobInput::findMissingDecoder(DemuxMode wanted) const {
     return {};
 }
 
+std::string JobInput::whyEmpty() const {
+    return info.valid ? "there is nothing to convert in it"
+                      : "this is no film and no sound, or it is damaged";
+}
+
 int64_t JobDesc::checkInputs() {
     int64_t total = 0;
     for (JobInput& input : inputs)

@@ -40,6 +40,9 @@ struct JobInput {
     // the file was probed.
     std::string findMissingDecoder(DemuxMode wanted = kDemuxBoth) const;
 
+    // What people are told where a job finds nothing in it. Ask when the file was probed.
+    std::string whyEmpty() const;
+
     std::string path;
     AVTimeRange trim{0, INT64_MAX};
     MediaInfo info;

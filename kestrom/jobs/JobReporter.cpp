@@ -1,5 +1,6 @@
 #include "kestrom/jobs/JobReporter.h"
 
+#include "kestrom/core/EngineError.h"
 #include "kestrom/core/FFmpeg.h"
 
 namespace duzevuzuve {
@@ -11,6 +12,15 @@ void JobReporter::reportProgress(EventType type, int64_t positionUs, int64_t dur
 bool JobReporter::fail(const std::string& error, const std::string& text) {
     if (takeLastWord()) report(EngineError(error, text.empty() ? error : text));
     return false;
+}
+
+bool JobReporter::failInput(const std::string& error, const std::string& path,
+                            const std::string& reason) {
+    return fail(error, path + ": " + describeUnreadableFile(path, reason));
+}
+
+bool JobReporter::failFormat(const std::string& outFile) {
+    return fail("output format is not supported", outFile + ": this kind of file can't be written");
 }
 
 void JobReporter::reportFailure(const std::string& error) {

@@ -23,6 +23,10 @@ public:
     // The error as callers know it and, where that says too little, in words for people. Returns
     // false, for a caller that ends with it.
     bool fail(const std::string& error, const std::string& text = {});
+    // The same because of a file that is read. The reason is for one that can be opened.
+    bool failInput(const std::string& error, const std::string& path, const std::string& reason);
+    // The output's name asks for a kind of file that the job doesn't write.
+    bool failFormat(const std::string& outFile);
     // An error that the job goes on after.
     void reportFailure(const std::string& error);
     void complete();

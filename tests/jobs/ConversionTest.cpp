@@ -797,15 +797,40 @@ TEST(Conversion, EndsWithTheTruth) {
     }
     EXPECT_EQ(run<TsToMp4FFmpegRunner>(describe<JobDesc>({film, film}, "out.mp4")),
               "input num != 1");
-    const auto why = [&](const std::string& input, const std::string& output) {
-        return explain<VideoConverterWriter>(describe<CompressDesc>({input}, output));
-    };
-    EXPECT_EQ(why(film, fullDisk), fullDisk + ": the disk is full");
-    EXPECT_EQ(why(cutOff, temporaryFile("bad.mp4")), cutOff + ": it is damaged, or breaks off");
-    const std::string missing = temporaryFile("missing.mp4");
-    EXPECT_EQ(why(missing, temporaryFile("bad.mp4")), missing + ": there is no such file");
     for (const auto& file : fs::directory_iterator(fs::path(film).parent_path()))
         EXPECT_FALSE(file.path().filename().string().starts_with(".kestrom-part")) << file.path();
+}
+
+TEST(Conversion, TellsPeopleWhichFileIsToBlame) {
+    const std::string film = fixture("red.mp4"), out = temporaryFile("out.mp4");
+    const std::string missing = temporaryFile("missing.mp4"), foreign = temporaryFile("out.xyz");
+    const std::string notes = writeFile(temporaryFile("notes.mp4"), "not a film");
+    const std::string whole = contentOf(fixture("header_first.mp4"));
+    const std::string cutOff =
+        writeFile(temporaryFile("half.mp4"), whole.substr(0, whole.size() / 2));
+    const std::string fullDisk = temporaryFile("out_of_space.mp4");
+    fs::create_symlink("/dev/full", fullDisk);
+    const struct {
+        std::string input, output, text;
+    } cases[] = {
+        {missing, out, missing + ": there is no such file"},
+        {notes, out, notes + ": this is no film and no sound, or it is damaged"},
+        {cutOff, out, cutOff + ": it is damaged, or breaks off"},
+        {film, foreign, foreign + ": this kind of file can't be written"},
+        {film, fullDisk, fullDisk + ": the disk is full"},
+    };
+    for (const auto& [input, output, text] : cases) {
+        const auto desc = describe<CompressDesc>({input}, output);
+        EXPECT_EQ(explain<VideoConverterWriter>(desc), text);
+        EXPECT_EQ(explain<AVCompressFFmpegRunner>(desc), text) << "by command line";
+        EXPECT_EQ(explain<TsToMp4FFmpegRunner>(desc), text) << "copied";
+    }
+    const std::string vp8 = makeMedia("vp8.webm", "-i " + film + " -t 0.2 -an -c:v libvpx");
+    EXPECT_EQ(explain<TsToMp4FFmpegRunner>(describe<JobDesc>({vp8}, out)),
+              out + ": this kind of file can't hold the film");
+    const std::string song = makeMedia("song.m4a", "-i " + film + " -vn -c copy");
+    EXPECT_EQ(explain<AVCompressFFmpegRunner>(describe<CompressDesc>({song}, out)),
+              song + ": it has no pictures");
 }
 
 TEST(Conversion, PassesOverDamageAtTheEdges) {

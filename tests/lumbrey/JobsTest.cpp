@@ -253,7 +253,7 @@ TEST(Conversion, TellsWhyItFailed) {
     EXPECT_EQ(run(Session::media('r'), true), "start cancel ");
     const std::string text = write("text.mp4", "no film");
     EXPECT_EQ(run(text, false), "start error ");
-    EXPECT_EQ(host->cause, text + ": there is nothing to convert in it");
+    EXPECT_EQ(host->cause, text + ": this is no film and no sound, or it is damaged");
     EXPECT_EQ(run(fs::temp_directory_path(), false), "refused");
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "kestrom/core/EngineError.h"
 #include "kestrom/core/FFmpegUtils.h"
 #include "kestrom/core/TimeCost.h"
 
@@ -24,11 +23,6 @@ bool AVConverterWriter::begin(const JobDesc& desc, const std::string& muxerName,
     videoStream_ = audioStream_ = -1;
     progress_.emplace(reporter_, totalUs);
     return true;
-}
-
-bool AVConverterWriter::failInput(const std::string& error, const JobInput& input,
-                                  const std::string& reason) {
-    return fail(error, input.path + ": " + describeUnreadableFile(input.path, reason));
 }
 
 bool AVConverterWriter::append(AVConverterContext* video, AVConverterContext* audio,

@@ -33,8 +33,10 @@ protected:
     bool fail(const std::string& error, const std::string& text = {}) {
         return reporter_.fail(error, text);
     }
-    // Because of an input, which the text names. The reason is for a file that can be opened.
-    bool failInput(const std::string& error, const JobInput& input, const std::string& reason);
+    bool failInput(const std::string& error, const JobInput& input, const std::string& reason) {
+        return reporter_.failInput(error, input.path, reason);
+    }
+    bool failFormat(const std::string& outFile) { return reporter_.failFormat(outFile); }
     std::function<bool()> stopQuery() const {
         return [this] { return isQuit(); };
     }

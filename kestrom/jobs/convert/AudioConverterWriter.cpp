@@ -10,10 +10,10 @@ bool AudioConverterWriter::writeFile() {
     if (desc_->inputs.empty()) return fail("input duration is invalid");
     if (total < 1)
         return failInput("input duration is invalid", desc_->inputs.front(),
-                         "there is nothing to convert in it");
+                         desc_->inputs.front().whyEmpty());
     AudioEncSetting setting = desc_->asetting;
     const AudioFmtID format = parseAudioFmt(desc_->outFile, setting.amrwb);
-    if (format == kAudioUnsupported) return fail("output format is not supported");
+    if (format == kAudioUnsupported) return failFormat(desc_->outFile);
     if (!begin(*desc_, get_audioconverter_muxer_name(format), total)) return false;
 
     std::shared_ptr<AudioConverter> before;

@@ -11,8 +11,6 @@
 namespace duzevuzuve {
 namespace {
 
-constexpr char kNoFormat[] = "output format is not supported";
-
 double jobSpeed(double speed) {
     return std::clamp(speed, 0.25, 4.0);
 }
@@ -46,10 +44,14 @@ bool canHold(const std::string& outFile, int codec) {
     return avformat_query_codec(format, AVCodecID(codec), FF_COMPLIANCE_EXPERIMENTAL) != 0;
 }
 
-std::string tsToMp4(JobDesc& desc, CmdTable& table) {
+bool tsToMp4(JobDesc& desc, CmdTable& table, JobReporter& reporter) {
     JobInput& input = desc.inputs[0];
     const bool audio = mediaInfo_ContainAudio(input.info), video = mediaInfo_VideoValid(input.info);
-    if (!audio && !video) return "input has no av streams";
+    if (!audio && !video)
+        return reporter.failInput("input has no av streams", input.path,
+                                  "it has no pictures and no sound");
+    if (!av_guess_format(nullptr, desc.outFile.c_str(), nullptr))
+        return reporter.failFormat(desc.outFile);
     table.addSingleOption("ffmpeg");
     table.addInputOption(input, true, false);
     const int codec = input.info.audioCodecId;
@@ -79,26 +81,29 @@ std::string tsToMp4(JobDesc& desc, CmdTable& table) {
         table.addPairOption("-vcodec", "copy");
     }
     table.addOutFileOption(desc.outFile);
-    return {};
+    return true;
 }
 
-std::string convertAudio(const AudioCvtDesc& desc, JobInput& input, AudioFmtID format,
-                         const std::string& filters, CmdTable& table) {
-    if (!mediaInfo_AudioValid(input.info)) return "input has no audio stream";
-    if (format == kAudioUnsupported) return kNoFormat;
+bool convertAudio(const AudioCvtDesc& desc, JobInput& input, AudioFmtID format,
+                  const std::string& filters, CmdTable& table, JobReporter& reporter) {
+    if (!mediaInfo_AudioValid(input.info))
+        return reporter.failInput("input has no audio stream", input.path, "it has no sound");
+    if (format == kAudioUnsupported) return reporter.failFormat(desc.outFile);
     begin(table, input, !filters.empty());
     addAudio(table, input.info, format, desc.asetting, filters);
     table.addSingleOption("-vn");
     table.addOutFileOption(desc.outFile);
-    return {};
+    return true;
 }
 
-std::string compress(CompressDesc& desc, CmdTable& table) {
+bool compress(CompressDesc& desc, CmdTable& table, JobReporter& reporter) {
     JobInput& input = desc.inputs[0];
-    if (!mediaInfo_VideoValid(input.info)) return "input has no video stream";
-    if (std::string error = input.findMissingDecoder(); !error.empty()) return error;
+    if (!mediaInfo_VideoValid(input.info))
+        return reporter.failInput("input has no video stream", input.path, "it has no pictures");
+    if (const std::string error = input.findMissingDecoder(); !error.empty())
+        return reporter.fail(error);
     const VideoFormatID format = parseVideoFmt(desc.outFile);
-    if (format == kVideoUnsupported) return kNoFormat;
+    if (format == kVideoUnsupported) return reporter.failFormat(desc.outFile);
     begin(table, input);
     addClockCmdTable(table, format);
     if (mediaInfo_AudioValid(input.info))
@@ -108,15 +113,16 @@ std::string compress(CompressDesc& desc, CmdTable& table) {
     addVideo(table, input.info, format, desc.vsetting,
              getPictureFilters(input.info, format, desc.vsetting));
     table.addOutFileOption(desc.outFile);
-    return {};
+    return true;
 }
 
-std::string changeSpeed(MultiSpeedDesc& desc, CmdTable& table) {
+bool changeSpeed(MultiSpeedDesc& desc, CmdTable& table, JobReporter& reporter) {
     JobInput& input = desc.inputs[0];
     if (!mediaInfo_AudioValid(input.info) || !mediaInfo_VideoValid(input.info))
-        return "input has no av stream";
+        return reporter.failInput("input has no av stream", input.path,
+                                  "it lacks pictures or sound");
     const VideoFormatID format = parseVideoFmt(desc.outFile);
-    if (format == kVideoUnsupported) return kNoFormat;
+    if (format == kVideoUnsupported) return reporter.failFormat(desc.outFile);
     const double speed = jobSpeed(desc.speed);
     VoiceChangerParameter voice;
     voice.setSpeed(speed);
@@ -130,12 +136,13 @@ std::string changeSpeed(MultiSpeedDesc& desc, CmdTable& table) {
              vformat2string("setpts=%.5f*PTS,", 1 / speed) +
                  getPictureFilters(played, format, desc.vsetting));
     table.addOutFileOption(desc.outFile);
-    return {};
+    return true;
 }
 
-std::string makeGif(CompressDesc& desc, CmdTable& table) {
+bool makeGif(CompressDesc& desc, CmdTable& table, JobReporter& reporter) {
     JobInput& input = desc.inputs[0];
-    if (!mediaInfo_VideoValid(input.info)) return "input has no video stream";
+    if (!mediaInfo_VideoValid(input.info))
+        return reporter.failInput("input has no video stream", input.path, "it has no pictures");
     VideoEncSetting setting = desc.vsetting;
     checkVideoEncSizeFPSFromMediaInfo(setting, input.info, 8);
     const auto orientation = VideoOrientation(input.info.rotation);
@@ -149,7 +156,7 @@ std::string makeGif(CompressDesc& desc, CmdTable& table) {
     table.addPairOption("-final_delay", std::to_string(100 / setting.framerate));
     table.addSingleOption("-an");
     table.addOutFileOption(desc.outFile);
-    return {};
+    return true;
 }
 
 }  // namespace
@@ -161,22 +168,26 @@ TsToMp4FFmpegRunner::TsToMp4FFmpegRunner(std::shared_ptr<EventReporter> reporter
 AudioConvertFFmpegRunner::AudioConvertFFmpegRunner(std::shared_ptr<EventReporter> reporter,
                                                    std::shared_ptr<AudioCvtDesc> desc)
     : OneInputFFmpegRunner(
-          std::move(reporter), desc, [audio = desc.get()](JobDesc& job, CmdTable& table) {
+          std::move(reporter), desc,
+          [audio = desc.get()](JobDesc& job, CmdTable& table, JobReporter& reporter) {
               const AudioFmtID format = parseAudioFmt(job.outFile, audio->asetting.amrwb);
-              return convertAudio(*audio, job.inputs[0], format, {}, table);
+              return convertAudio(*audio, job.inputs[0], format, {}, table, reporter);
           }) {}
 
 AVCompressFFmpegRunner::AVCompressFFmpegRunner(std::shared_ptr<EventReporter> reporter,
                                                std::shared_ptr<CompressDesc> desc)
-    : OneInputFFmpegRunner(
-          std::move(reporter), desc,
-          [film = desc.get()](JobDesc&, CmdTable& table) { return compress(*film, table); }) {}
+    : OneInputFFmpegRunner(std::move(reporter), desc,
+                           [film = desc.get()](JobDesc&, CmdTable& table, JobReporter& reporter) {
+                               return compress(*film, table, reporter);
+                           }) {}
 
 AVMultiSpeedFFmpegRunner::AVMultiSpeedFFmpegRunner(std::shared_ptr<EventReporter> reporter,
                                                    std::shared_ptr<MultiSpeedDesc> desc)
     : OneInputFFmpegRunner(
           std::move(reporter), desc,
-          [film = desc.get()](JobDesc&, CmdTable& table) { return changeSpeed(*film, table); },
+          [film = desc.get()](JobDesc&, CmdTable& table, JobReporter& reporter) {
+              return changeSpeed(*film, table, reporter);
+          },
           desc ? jobSpeed(desc->speed) : 1) {}
 
 VoiceChangerParameter ToneCvtDesc::getVoiceChangerParameter() const {
@@ -188,19 +199,21 @@ AudioToneConvertFFmpegRunner::AudioToneConvertFFmpegRunner(std::shared_ptr<Event
                                                            std::shared_ptr<ToneCvtDesc> desc)
     : OneInputFFmpegRunner(
           std::move(reporter), desc,
-          [tone = desc.get()](JobDesc& job, CmdTable& table) {
+          [tone = desc.get()](JobDesc& job, CmdTable& table, JobReporter& reporter) {
               JobInput& input = job.inputs[0];
               const std::string voice = tone->getVoiceChangerParameter().getFFmpegVoiceFilterString(
                   input.info.sampleRate);
-              return convertAudio(*tone, input, parseAudioFmt(job.outFile, false), voice, table);
+              return convertAudio(*tone, input, parseAudioFmt(job.outFile, false), voice, table,
+                                  reporter);
           },
           desc ? desc->getVoiceChangerParameter().tempo() * desc->getVoiceChangerParameter().rate()
                : 1) {}
 
 GifGenerateFFmpegRunner::GifGenerateFFmpegRunner(std::shared_ptr<EventReporter> reporter,
                                                  std::shared_ptr<CompressDesc> desc)
-    : OneInputFFmpegRunner(
-          std::move(reporter), desc,
-          [film = desc.get()](JobDesc&, CmdTable& table) { return makeGif(*film, table); }) {}
+    : OneInputFFmpegRunner(std::move(reporter), desc,
+                           [film = desc.get()](JobDesc&, CmdTable& table, JobReporter& reporter) {
+                               return makeGif(*film, table, reporter);
+                           }) {}
 
 }  // namespace duzevuzuve

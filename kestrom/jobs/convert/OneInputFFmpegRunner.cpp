@@ -4,18 +4,22 @@ namespace duzevuzuve {
 
 void OneInputFFmpegRunner::threadLoopInternal() {
     resetTaskDur();
-    const auto refuse = [this](const std::string& text) { reporter.fail(text); };
-    if (!desc_) return refuse("input invalid");
-    if (desc_->inputs.size() != 1) return refuse("input num != 1");
-    if (copies_) desc_->inputs[0].checkHeader();
+    if (convert()) reporter.complete();
+}
+
+bool OneInputFFmpegRunner::convert() {
+    if (!desc_) return reporter.fail("input invalid");
+    if (desc_->inputs.size() != 1) return reporter.fail("input num != 1");
+    JobInput& input = desc_->inputs[0];
+    if (copies_) input.checkHeader();
     const int64_t total = desc_->checkInputs();
-    if (total < 1) return refuse("input invalid");
+    if (total < 1) return reporter.failInput("input invalid", input.path, input.whyEmpty());
     const auto table = std::make_shared<CmdTable>();
-    if (const std::string error = makeCmd_(*desc_, *table); !error.empty()) return refuse(error);
+    if (!makeCmd_(*desc_, *table, reporter)) return false;
 
     const auto length = int64_t(double(total) / speed_);
     addTaskDur(length);
-    if (runCmdTable(table, length)) reporter.complete();
+    return runCmdTable(table, length);
 }
 
 }  // namespace duzevuzuve

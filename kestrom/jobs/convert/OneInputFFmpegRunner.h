@@ -14,9 +14,9 @@ public:
     ~OneInputFFmpegRunner() override { releaseHandleThread(); }
 
 protected:
-    // Writes the command line for the description, whose input is probed; an empty text, or what
-    // keeps the job from its work.
-    using MakeCmd = std::function<std::string(JobDesc& desc, CmdTable& table)>;
+    // Writes the command line for the description, whose input is probed. False when something
+    // keeps the job from its work, which is reported.
+    using MakeCmd = std::function<bool(JobDesc& desc, CmdTable& table, JobReporter& reporter)>;
 
     // The output is as many times shorter than the input as it is faster.
     OneInputFFmpegRunner(std::shared_ptr<EventReporter> reporter, std::shared_ptr<JobDesc> desc,
@@ -29,6 +29,7 @@ protected:
 
 private:
     void threadLoopInternal() override;
+    bool convert();
 
     const std::shared_ptr<JobDesc> desc_;
     const MakeCmd makeCmd_;

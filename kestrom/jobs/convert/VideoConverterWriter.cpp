@@ -18,9 +18,9 @@ bool VideoConverterWriter::writeFile() {
     if (desc_->inputs.empty()) return fail("input duration is invalid");
     if (total < 1)
         return failInput("input duration is invalid", desc_->inputs.front(),
-                         "there is nothing to convert in it");
+                         desc_->inputs.front().whyEmpty());
     const VideoFormatID format = parseVideoFmt(desc_->outFile);
-    if (format == kVideoUnsupported) return fail("output format is not supported");
+    if (format == kVideoUnsupported) return failFormat(desc_->outFile);
     const AudioFmtID audioFormat = getAudioFormat(format);
 
     AudioEncSetting asetting = desc_->asetting;

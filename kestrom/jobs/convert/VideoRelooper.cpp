@@ -64,7 +64,7 @@ bool VideoRelooper::writeFile() {
         return fail("video input duration or audio input duration is invalid");
     if (!mediaInfo_AudioValid(desc_->inputs[0].info) || !mediaInfo_VideoValid(film.info))
         return fail("audio input has audio stream or video input has video stream");
-    if (!chooseFormats()) return fail("output format is not supported");
+    if (!chooseFormats()) return failFormat(desc_->outFile);
 
     JobDesc files = *desc_;
     files.inputs.push_back(film);

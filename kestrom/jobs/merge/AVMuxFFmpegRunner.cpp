@@ -143,7 +143,7 @@ bool AVMuxFFmpegRunner::mux() {
     addTaskDur(desc_->duration);
     if (!desc_->prepareInputs(*this)) return false;
     const auto table = desc_->getMuxCmd();
-    if (!table) return reporter.fail("output format is not supported");
+    if (!table) return reporter.failFormat(desc_->outFile);
     return runCmdTable(table, desc_->duration);
 }
 

@@ -101,7 +101,7 @@ bool AudioMergeFFmpegRunner::merge() {
     addTaskDur(desc_->duration);
     if (!desc_->prepareInputs(*this)) return false;
     const auto table = desc_->getMergeCmd();
-    if (!table) return reporter.fail("output format is not supported");
+    if (!table) return reporter.failFormat(desc_->outFile);
     return runCmdTable(table, desc_->duration);
 }
 

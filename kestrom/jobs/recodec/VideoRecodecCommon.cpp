@@ -39,9 +39,8 @@ void VideoRecodecCommon::threadLoopInternal() {
 
 bool VideoRecodecCommon::transcode() {
     if (!openReader([this] { return isQuit(); }) || !reader_->prepareReader())
-        return reporter_.fail(
-            input_.path + " open or prepare reader failed",
-            input_.path + ": " + describeUnreadableFile(input_.path, "there is no film in it"));
+        return reporter_.failInput(input_.path + " open or prepare reader failed", input_.path,
+                                   "there is no film in it");
     JobOutput output;
     if (const std::string error = output.open(desc_.outFile, desc_.inputs); !error.empty())
         return reporter_.fail("open muxer failed", error);
