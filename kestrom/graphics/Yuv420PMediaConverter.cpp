@@ -111,7 +111,7 @@ int Yuv420PMediaConverter::begin(KGLRenderTarget* source) {
     begun.decoded = asEncoderFrame(begun.texture->getPicture().get(), outSize_, frames_);
     if (!begun.decoded) {
         if (planeReader_) begun.planes = planeReader_->begin(begun.texture.get());
-        KGL_CHECK(glFlush());
+        begun.drawn.createFenceSync();
     }
     return turn_;
 }
@@ -123,7 +123,7 @@ AVFramePtr Yuv420PMediaConverter::finishYuvFrame(int turn) {
     AVFramePtr frame = frames_.newFrame(AV_PIX_FMT_YUV420P, outSize_);
     if (!frame) return nullptr;
     const int width = int(outSize_.width);
-    readInParts(*begun.texture, [&](int y, int rows) {
+    readInParts(begun, [&](int y, int rows) {
         uint8_t* planes[3];
         for (int i = 0; i < 3; ++i)
             planes[i] = frame->data[i] + ptrdiff_t(frame->linesize[i]) * (i ? y / 2 : y);
@@ -142,7 +142,7 @@ AVFramePtr Yuv420PMediaConverter::finishPixelBufferYuvFrame(int turn) {
     } else {
         const int width = int(outSize_.width);
         const size_t luma = buffer->bytesPerRow(0), chroma = buffer->bytesPerRow(1);
-        readInParts(*begun_[turn].texture, [&](int y, int rows) {
+        readInParts(begun_[turn], [&](int y, int rows) {
             libyuv::ABGRToNV12(pixels_.data(), width * 4, buffer->data(0) + luma * y, luma,
                                buffer->data(1) + chroma * (y / 2), chroma, width, -rows);
         });
@@ -152,13 +152,18 @@ AVFramePtr Yuv420PMediaConverter::finishPixelBufferYuvFrame(int turn) {
 
 // Into pixels_, from the top, so that each part is converted in the cache. The rows come from the
 // GPU bottom first: all conversions here turn them by a negative height.
-void Yuv420PMediaConverter::readInParts(KGLTexture& picture,
+void Yuv420PMediaConverter::readInParts(Begun& begun,
                                         const std::function<void(int y, int rows)>& convert) {
+    // Where an effect has just read what was in the target before, Mesa's software driver knows of
+    // that only, and wouldn't wait for what was drawn since.
+    constexpr int64_t kLongestUs = 10'000'000;
+    begun.drawn.isSyncComplete(kLongestUs);
     const int height = int(outSize_.height);
     pixels_.resize(size_t(outSize_.width) * kRowsInCache * 4);
     for (int y = 0; y < height; y += kRowsInCache) {
         const int rows = std::min(kRowsInCache, height - y);
-        graphic_.getKGLGraphic()->readPixels(picture, height - y - rows, rows, pixels_.data());
+        graphic_.getKGLGraphic()->readPixels(*begun.texture, height - y - rows, rows,
+                                             pixels_.data());
         convert(y, rows);
     }
 }

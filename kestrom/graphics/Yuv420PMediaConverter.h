@@ -6,6 +6,7 @@
 #include <memory>
 #include <vector>
 
+#include "kestrom/graphics/RawGL.h"
 #include "kestrom/graphics/YuvPlaneReader.h"
 #include "platform/PixelBufferPool.h"
 
@@ -40,6 +41,7 @@ private:
     // One of these two, or without a GPU only the texture.
     struct Begun {
         std::shared_ptr<KGLTexture> texture;
+        GLFenceSync drawn;
         AVFramePtr decoded;
         int planes = 0;  // what the plane reader answered
     };
@@ -49,7 +51,7 @@ private:
     int begin(KGLRenderTarget* source);  // answers what the next two want
     AVFramePtr finishYuvFrame(int turn);
     AVFramePtr finishPixelBufferYuvFrame(int turn);
-    void readInParts(KGLTexture& picture, const std::function<void(int y, int rows)>& convert);
+    void readInParts(Begun& begun, const std::function<void(int y, int rows)>& convert);
     std::shared_ptr<platform::PixelBuffer> newPixelBuffer(bool rgba);
 
     Graphic& graphic_;

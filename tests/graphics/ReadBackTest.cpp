@@ -160,6 +160,22 @@ TEST_F(ReadBackTest, ConvertsOnTheGpuAsOnTheCpu) {
     }
 }
 
+// Also where an effect has just read what was in the frame's target before.
+TEST_F(ReadBackTest, FramesAreCompleteWhenTheyAreRead) {
+    const KGL::Extent2D size{1280, 720};
+    Yuv420PMediaConverter converter(graphic, size, false);
+    const auto target = gpu()->createRenderTarget(size);
+    const auto other = gpu()->createRenderTarget({1000, 1000});
+    for (int i = 0; i < 20; ++i) {
+        gpu()->clearRenderTargetColor(target.get(), {0, 0, 0, 1}, true);
+        graphic.drawUnchanged(target->colorTexture.get(), other.get());
+        gpu()->clearRenderTargetColor(target.get(), {1, 1, 1, 1});
+        const auto frame = converter.beginYuvFrame(target.get());
+        gpu()->clearRenderTargetColor(other.get(), {0, 0, 0, 1});
+        ASSERT_EQ(frame()->data[0][0], 235) << i;
+    }
+}
+
 TEST_F(ReadBackTest, AnotherSizeGetsAnotherConverter) {
     auto source = targetOf({64, 32});
     EXPECT_EQ(graphic.getyuv420Converter(64, 32)->getYuvFrame(source.get())->width, 64);
