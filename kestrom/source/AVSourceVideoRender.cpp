@@ -85,11 +85,12 @@ void AVSourceVideoRender::doRenderEvent(RenderEvent event) {
     }
 }
 
-// Those that a preview leaves out, too: it repeats what the export repeats.
+// Those that a preview leaves out, too: it repeats what the export repeats. Where the first one
+// lasts longer than the others, more have come than its length tells.
 int64_t AVSourceVideoRender::picturesInPass() const {
     const int64_t each = packet_.packet->duration;
     const int64_t pass = ptsInfo_.settings.get().trimRange.getDuration();
-    return each > 0 ? (pass + each / 2) / each : delivered_;
+    return each > 0 ? std::max(delivered_, (pass + each / 2) / each) : delivered_;
 }
 
 void AVSourceVideoRender::resetRenderContext() {

@@ -106,16 +106,34 @@ TEST(Playback, EverySeekHearsTheSameSamples) {
     }
 }
 
-// A preview that draws seldom passes over pictures, and still repeats what the export repeats.
+// A preview that draws seldom passes over pictures, and still repeats what the export repeats. How
+// long a screen rests at first doesn't tell how many pictures follow.
 TEST(Playback, GoesOnWithALoopOfASecond) {
-    ClipPlayer clip(fixture("bars.mp4"));
-    clip.manager->changeRenderRate(10);
-    clip.source.changeSettings([](auto& settings) {
-        settings.setTrimPoint(0, 1000000);
-        settings.loop = true;
-    });
-    for (int64_t time = 0; time < 5000000; time += 100000)
-        ASSERT_NEAR(clip.numberAt(time), time % 1000000 / kFrameUs, 3) << time;
+    constexpr int kRests = 15;  // pictures long
+    const std::string resting =
+        makeMedia("resting.mp4", "-i " + fixture("bars.mp4") +
+                                     " -t 3 -an -vf \"select='eq(n,0)+gte(n,15)'\" -vsync vfr "
+                                     "-c:v libx264 -bf 0 -g 250");
+    struct Case {
+        std::string film;
+        int64_t length;
+        int rate;
+    };
+    for (const auto& [film, length, rate] :
+         {Case{fixture("bars.mp4"), 1000000, 10}, Case{resting, 3000000, 60}}) {
+        SCOPED_TRACE(film);
+        ClipPlayer clip(film);
+        clip.manager->changeRenderRate(rate);
+        clip.source.changeSettings([length = length](auto& settings) {
+            settings.setTrimPoint(0, length);
+            settings.loop = true;
+        });
+        for (int64_t time = 0; time < 5 * length; time += 100000) {
+            const int64_t number = time % length / kFrameUs;
+            const bool rests = film == resting && number < kRests;
+            ASSERT_NEAR(clip.numberAt(time), rests ? 0 : number, 3) << time;
+        }
+    }
 }
 
 struct Setting {
