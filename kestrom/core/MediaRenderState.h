@@ -22,13 +22,16 @@ constexpr bool availMediaRenderStatus(MediaRenderStatus status) {
     return status < MediaRenderStatus::kWaitOtherStream;
 }
 
-// Result of drawing one frame through clips, tracks and effects. Merging keeps the first failure.
+// Result of drawing one frame through clips, tracks and effects. Merging keeps the first failure,
+// but a layer that is only late doesn't hide one that has nothing of the seek yet.
 struct MediaRenderState {
     MediaRenderStatus status = MediaRenderStatus::kRendered;
     bool rendered = true;
 
     void updateStatusIfNeed(MediaRenderStatus other) {
-        if (availMediaRenderStatus(status)) status = other;
+        const bool onlyLate =
+            status == MediaRenderStatus::kNotReady && !availMediaRenderStatus(other);
+        if (availMediaRenderStatus(status) || onlyLate) status = other;
     }
     void updateRenderedIfNeed(bool other) { rendered = rendered && other; }
     void updateStateIfNeed(const MediaRenderState& other) {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <chrono>
 #include <filesystem>
 #include <functional>
@@ -9,6 +10,7 @@
 #include "kestrom/core/EngineSettings.h"
 #include "kestrom/effects/PictureEffects.h"
 #include "kestrom/effects/VideoMattingEffect.h"
+#include "kestrom/effects/VideoSticker.h"
 #include "kestrom/playback/TimelineContextHolder.h"
 #include "platform/Layer.h"
 #include "tests/support/EventLog.h"
@@ -219,6 +221,35 @@ TEST_F(Preview, FollowsASeekWhileItPlaysSlowly) {
     EXPECT_TRUE(events->waitForNumbers(kSeekComplete, context.seek(5000000)));
     EXPECT_GE(shownNumber(), 125);
     EXPECT_LT(context.getPlayPts(), 5600000);
+    setPreviewFps(60, false);
+}
+
+// Still shows what it did before the seek.
+class BehindSticker : public VideoEffect {
+public:
+    using VideoEffect::VideoEffect;
+    static inline std::atomic<bool> behind = false;
+
+private:
+    MediaRenderState doRender(VideoCommRenderEnv&, VideoCustomRenderInfo&) override {
+        return {behind ? MediaRenderStatus::kBehind : MediaRenderStatus::kRendered, true};
+    }
+};
+
+// The film is late by then, which must not hide that.
+TEST_F(Preview, ShowsASeekWithItsStickers) {
+    StickerFactory::add<BehindSticker>("behind");
+    context.timeline()->getStickerMgr()->appendEffect(0, "behind");
+    setPreviewFps(8, true);
+    context.play();
+    ASSERT_TRUE(waitUntil([&] { return shownNumber() > 5; }));
+    BehindSticker::behind = true;
+    const int id = context.seek(5000000);
+    std::this_thread::sleep_for(500ms);
+    EXPECT_LT(shownNumber(), 125);
+    BehindSticker::behind = false;
+    EXPECT_TRUE(events->waitForNumbers(kSeekComplete, id));
+    EXPECT_GE(shownNumber(), 125);
     setPreviewFps(60, false);
 }
 
