@@ -23,12 +23,6 @@ bool isPlain420(int format) {
            format == AV_PIX_FMT_YUVA420P;
 }
 
-bool isDeepFullRange(const AVFrame& frame) {
-    const AVPixFmtDescriptor* format = av_pix_fmt_desc_get(AVPixelFormat(frame.format));
-    return frame.color_range == AVCOL_RANGE_JPEG && format && format->comp[0].depth > 8 &&
-           !(format->flags & AV_PIX_FMT_FLAG_RGB);
-}
-
 void moveBack(int64_t& time, int64_t by) {
     if (time != AV_NOPTS_VALUE) time -= by;
 }

@@ -93,6 +93,9 @@ TEST(Thumbnails, ShowTheSecondAskedForAndComeBackFromTheCache) {
         thumbnail_films::make("film.ogg", "-c:v libvpx -g 25 -deadline realtime -cpu-used 8"),
         thumbnail_films::make("deep.mp4",
                               "-c:v libx264 -preset ultrafast -g 25 -pix_fmt yuv420p10le"),
+        thumbnail_films::make("full_range.mp4",
+                              "-vf scale=in_range=limited:out_range=full,format=yuv420p10le " +
+                                  x264 + "-g 25 -color_range pc"),
         joinMedia("joined.ts", {thumbnail_films::make("first.ts", x264 + "-t 3"),
                                 thumbnail_films::make("second.ts", x264 + "-ss 3")}),
         makeMedia(

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "kestrom/core/FFmpegUtils.h"
@@ -8,6 +9,48 @@
 #include "kestrom/media/filter/VideoStreamFpsLimiter.h"
 
 using namespace duzevuzuve;
+
+namespace {
+
+int highestValue(const AVFrame& frame) {
+    return (1 << av_pix_fmt_desc_get(AVPixelFormat(frame.format))->comp[0].depth) - 1;
+}
+
+// Whether black is 0, not 16 of 255.
+bool isFullRange(const AVFrame& frame) {
+    const bool rgb = av_pix_fmt_desc_get(AVPixelFormat(frame.format))->flags & AV_PIX_FMT_FLAG_RGB;
+    return rgb || frame.color_range == AVCOL_RANGE_JPEG;
+}
+
+// A grey from 0 to 1, black to white.
+void fill(AVFrame& frame, double grey) {
+    const AVPixFmtDescriptor* format = av_pix_fmt_desc_get(AVPixelFormat(frame.format));
+    const int highest = highestValue(frame);
+    const double value = isFullRange(frame) ? grey : (16 + 219 * grey) / 255;
+    const bool rgb = format->flags & AV_PIX_FMT_FLAG_RGB;
+    for (const AVBufferRef* buffer : frame.buf)
+        if (buffer) std::fill_n(buffer->data, buffer->size, uint8_t(0));
+    for (int c = 0; c < format->nb_components; ++c) {
+        const bool chroma = !rgb && (c == 1 || c == 2);
+        const int width = chroma ? AV_CEIL_RSHIFT(frame.width, format->log2_chroma_w) : frame.width;
+        const int height =
+            chroma ? AV_CEIL_RSHIFT(frame.height, format->log2_chroma_h) : frame.height;
+        const double level = c == 3 ? 1 : chroma ? 0.5 : value;
+        const std::vector<uint16_t> row(size_t(width), uint16_t(std::lround(level * highest)));
+        for (int y = 0; y < height; ++y)
+            av_write_image_line(row.data(), frame.data, frame.linesize, format, 0, y, c, width);
+    }
+}
+
+double greyOf(const AVFrame& frame) {
+    uint16_t value = 0;
+    av_read_image_line(&value, const_cast<const uint8_t**>(frame.data), frame.linesize,
+                       av_pix_fmt_desc_get(AVPixelFormat(frame.format)), 8, 8, 0, 1, 0);
+    const double level = double(value) / highestValue(frame);
+    return isFullRange(frame) ? level : (255 * level - 16) / 219;
+}
+
+}  // namespace
 
 TEST(VideoScaler, ShrinksOnlyWhatIsMuchLarger) {
     constexpr auto kHlg = AVCOL_TRC_ARIB_STD_B67;
@@ -41,11 +84,15 @@ TEST(VideoScaler, ShrinksOnlyWhatIsMuchLarger) {
             ASSERT_GE(avframe_get_video_buffer(frame.get(), c.width, c.height, c.format), 0);
             frame->pts = pts;
             frame->color_trc = c.transfer;
+            // Cameras that film in ten bits mostly use their whole range.
+            if (highestValue(*frame) > 255) frame->color_range = AVCOL_RANGE_JPEG;
+            fill(*frame, 0.1);
             scaler.scale(frame.get());
             EXPECT_EQ(frame->format, c.outFormat);
             EXPECT_EQ(frame->width, c.outWidth);
             EXPECT_EQ(frame->pts, pts);
             EXPECT_EQ(frame->color_trc, c.transfer);
+            EXPECT_NEAR(greyOf(*frame), 0.1, 0.01);
         }
     }
 }

@@ -65,6 +65,7 @@ std::string getThumbFilterString(const AVFrame* frame, VideoOrientation orientat
         add(vformat2string("crop=%u:%u:(in_w-%u)/2:(in_h-%u)/2", crop.width, crop.height,
                            crop.width, crop.height));
     if (size != crop) add(getFFmpegImageScaleDesc(frame, int(size.width), int(size.height)));
+    if (isDeepFullRange(*frame)) add("scale=in_range=full:out_range=limited");
     if (needDoColorSpaceConvert(frame)) add("colorspace=all=bt709:range=tv");
     add(getFFmpegImageRotateDesc(frame, orientation));
     const bool plain = frame->format == AV_PIX_FMT_YUV420P || frame->format == AV_PIX_FMT_NV12;

@@ -57,6 +57,12 @@ std::shared_ptr<FFmpegStreamFilter> createVideoFilter(const std::string& descrip
     return filter;
 }
 
+bool isDeepFullRange(const AVFrame& frame) {
+    const AVPixFmtDescriptor* format = av_pix_fmt_desc_get(AVPixelFormat(frame.format));
+    return frame.color_range == AVCOL_RANGE_JPEG && format && format->comp[0].depth > 8 &&
+           !(format->flags & AV_PIX_FMT_FLAG_RGB);
+}
+
 bool canDoColorSpaceConvert(const AVFrame* frame) {
     constexpr int kMatrices[] = {
         AVCOL_SPC_RGB,     AVCOL_SPC_BT709,      AVCOL_SPC_FCC,

@@ -22,6 +22,10 @@ std::string getFFmpegImageFpsDesc(const AVFrame* frame, int fps);
 // recorders number their microphones. FFmpeg itself refuses to; it knows up to eight, and sixteen.
 std::string getUnplacedChannelsMixDesc(int channels);
 
+// Full range in more than 8 bits. Unless it is told both ranges, FFmpeg's scaler leaves such
+// samples as they are, but says that their range is limited.
+bool isDeepFullRange(const AVFrame& frame);
+
 std::shared_ptr<FFmpegStreamFilter> createVideoFilter(const std::string& description);
 
 // Whether FFmpeg's colorspace filter knows the frame's colours, and whether they call for it:

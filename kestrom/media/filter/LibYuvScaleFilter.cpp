@@ -3,6 +3,7 @@
 #include <libyuv.h>
 
 #include "kestrom/core/FFmpegUtils.h"
+#include "kestrom/media/filter/FilterDescriptions.h"
 
 namespace duzevuzuve {
 
@@ -75,7 +76,9 @@ const AVFrame* LibYuvScaleFilter::toYuv420(AVFrame* frame) {
     if (!convert) {
         av_frame_unref(yuv);
         formatFilter_.push(frame);
-        return formatFilter_.recv(yuv) >= 0 ? yuv : nullptr;
+        if (formatFilter_.recv(yuv) < 0) return nullptr;
+        if (isDeepFullRange(*frame)) yuv->color_range = AVCOL_RANGE_JPEG;
+        return yuv;
     }
     if (ensureVideoBuffer(yuv, frame->width, frame->height, AV_PIX_FMT_YUV420P) < 0) return nullptr;
     convert(frame->data[0], frame->linesize[0], yuv->data[0], yuv->linesize[0], yuv->data[1],

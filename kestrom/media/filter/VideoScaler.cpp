@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kestrom/core/StringUtils.h"
+#include "kestrom/media/filter/FilterDescriptions.h"
 
 namespace duzevuzuve {
 
@@ -87,9 +88,11 @@ AVStreamFilter* VideoScaler::findFilter(const AVFrame& frame) {
 AVFrame* VideoScaler::scale(AVFrame* frame) {
     AVStreamFilter* filter = findFilter(*frame);
     if (!filter) return frame;
+    const bool staysFull = filter == tenBitFilter_.get() && isDeepFullRange(*frame);
     filter->push(frame);
     av_frame_unref(frame);
     filter->recv(frame);
+    if (staysFull) frame->color_range = AVCOL_RANGE_JPEG;
     return frame;
 }
 
