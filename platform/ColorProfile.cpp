@@ -14,9 +14,22 @@ constexpr size_t kPixelBytes = 4;
 using Profile = std::unique_ptr<void, decltype(&cmsCloseProfile)>;
 using Transform = std::unique_ptr<void, decltype(&cmsDeleteTransform)>;
 
-void convert(const Transform& transform, std::span<uint8_t> rgba) {
-    cmsDoTransform(transform.get(), rgba.data(), rgba.data(),
-                   cmsUInt32Number(rgba.size() / kPixelBytes));
+// Null for a profile that is damaged or of other colours.
+Transform makeTransform(std::span<const uint8_t> profile, cmsColorSpaceSignature colours,
+                        cmsUInt32Number pixels) {
+    Transform transform(nullptr, cmsDeleteTransform);
+    const Profile from(cmsOpenProfileFromMem(profile.data(), cmsUInt32Number(profile.size())),
+                       cmsCloseProfile);
+    if (!from || cmsGetColorSpace(from.get()) != colours) return transform;
+    const Profile srgb(cmsCreate_sRGBProfile(), cmsCloseProfile);
+    transform.reset(
+        cmsCreateTransform(from.get(), pixels, srgb.get(), TYPE_RGBA_8, INTENT_PERCEPTUAL, 0));
+    return transform;
+}
+
+void convert(const Transform& transform, std::span<uint8_t> pixels) {
+    cmsDoTransform(transform.get(), pixels.data(), pixels.data(),
+                   cmsUInt32Number(pixels.size() / kPixelBytes));
 }
 
 // Most profiles are sRGB under one name or another, and large photos take a while.
@@ -40,14 +53,16 @@ bool changesColours(const Transform& transform) {
 }  // namespace
 
 void convertToSrgb(std::span<uint8_t> rgba, std::span<const uint8_t> profile) {
-    const Profile from(cmsOpenProfileFromMem(profile.data(), cmsUInt32Number(profile.size())),
-                       cmsCloseProfile);
-    if (!from || cmsGetColorSpace(from.get()) != cmsSigRgbData) return;
-    const Profile srgb(cmsCreate_sRGBProfile(), cmsCloseProfile);
-    const Transform transform(
-        cmsCreateTransform(from.get(), TYPE_RGBA_8, srgb.get(), TYPE_RGBA_8, INTENT_PERCEPTUAL, 0),
-        cmsDeleteTransform);
+    const Transform transform = makeTransform(profile, cmsSigRgbData, TYPE_RGBA_8);
     if (transform && changesColours(transform)) convert(transform, rgba);
+}
+
+bool convertInksToSrgb(std::span<uint8_t> pixels, std::span<const uint8_t> profile) {
+    const Transform transform = makeTransform(profile, cmsSigCmykData, TYPE_CMYK_8_REV);
+    if (!transform) return false;
+    convert(transform, pixels);
+    for (size_t i = 3; i < pixels.size(); i += kPixelBytes) pixels[i] = 255;
+    return true;
 }
 
 }  // namespace platform

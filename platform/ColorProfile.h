@@ -10,4 +10,8 @@ namespace platform {
 // RGB changes nothing.
 void convertToSrgb(std::span<uint8_t> rgba, std::span<const uint8_t> profile);
 
+// Turns CMYK pixels, 255 being no ink, into opaque RGBA ones in sRGB. False without a profile that
+// tells how these inks look.
+bool convertInksToSrgb(std::span<uint8_t> pixels, std::span<const uint8_t> profile);
+
 }  // namespace platform

@@ -71,6 +71,7 @@ struct StoredPicture {
     int width = 0;
     int height = 0;
     bool straight = false;  // the colours aren't multiplied by alpha yet; known after reading
+    bool inks = false;      // CMYK, 255 being no ink, in place of RGBA
 };
 
 class JpegReader : public StoredPicture {
@@ -80,7 +81,9 @@ public:
         if (tjDecompressHeader3(decoder_.get(), file.data(), file.size(), &width, &height,
                                 &subsampling, &colorspace) != 0) {
             width = height = 0;
+            return;
         }
+        inks = colorspace == TJCS_CMYK || colorspace == TJCS_YCCK;
     }
 
     std::optional<Image> read(int reduction) {
@@ -94,7 +97,7 @@ public:
         Image image = emptyImage(TJSCALED(width, best), TJSCALED(height, best));
         const int result =
             tjDecompress2(decoder_.get(), file_.data(), file_.size(), image.rgba.data(),
-                          image.width, 0, image.height, TJPF_RGBA, 0);
+                          image.width, 0, image.height, inks ? TJPF_CMYK : TJPF_RGBA, 0);
         // A warning still leaves a picture, such as that of a truncated file.
         if (result != 0 && tjGetErrorCode(decoder_.get()) != TJERR_WARNING) return {};
         return image;
@@ -300,6 +303,10 @@ std::optional<Image> readImage(const std::string& path, int reduction) {
         std::optional<Image> image = reader.read(std::max(reduction, 1));
         if (!image) return image;
         const std::vector<uint8_t> profile = readColorProfile(format, file);
+        if (reader.inks) {  // without their profile, FFmpeg mixes them
+            if (!convertInksToSrgb(image->rgba, profile)) image.reset();
+            return image;
+        }
         if (!profile.empty()) convertToSrgb(image->rgba, profile);
         if (reader.straight) premultiply(*image);
         return image;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <lcms2.h>
 #include <libheif/heif.h>
+#include <turbojpeg.h>
 #include <webp/encode.h>
 #include <zlib.h>
 
@@ -205,6 +206,15 @@ TEST_F(ImageFileTest, ReadsHeicWithoutTurningIt) {
     EXPECT_LT(meanDifference(*readImage(path("a.heic")), picture), 6);
 }
 
+std::string saveProfile(cmsHPROFILE profile) {
+    cmsUInt32Number size = 0;
+    cmsSaveProfileToMem(profile, nullptr, &size);
+    std::string content(size, '\0');
+    cmsSaveProfileToMem(profile, content.data(), &size);
+    cmsCloseProfile(profile);
+    return content;
+}
+
 // Display P3, which phones use: wider than sRGB, with the same curve.
 std::string makeWideProfile() {
     const cmsCIExyY white{0.3127, 0.3290, 1};
@@ -213,13 +223,29 @@ std::string makeWideProfile() {
     cmsToneCurve* curve = cmsBuildParametricToneCurve(nullptr, 4, numbers);
     cmsToneCurve* const curves[] = {curve, curve, curve};
     const cmsHPROFILE profile = cmsCreateRGBProfile(&white, &primaries, curves);
-    cmsUInt32Number size = 0;
-    cmsSaveProfileToMem(profile, nullptr, &size);
-    std::string content(size, '\0');
-    cmsSaveProfileToMem(profile, content.data(), &size);
-    cmsCloseProfile(profile);
     cmsFreeToneCurve(curve);
-    return content;
+    return saveProfile(profile);
+}
+
+// A press whose cyan looks as it does on paper, and whose other inks are black.
+std::string makePressProfile() {
+    const cmsHPROFILE profile = cmsCreateProfilePlaceholder(nullptr);
+    cmsSetDeviceClass(profile, cmsSigOutputClass);
+    cmsSetColorSpace(profile, cmsSigCmykData);
+    cmsSetPCS(profile, cmsSigLabData);
+    const auto look = [](const cmsUInt16Number inks[], cmsUInt16Number out[], void*) {
+        const cmsCIELab paper{100, 0, 0}, cyan{55, -37, -50}, black{0, 0, 0};
+        const bool others = inks[1] || inks[2] || inks[3];
+        cmsFloat2LabEncoded(out, others ? &black : inks[0] ? &cyan : &paper);
+        return 1;
+    };
+    cmsStage* const table = cmsStageAllocCLut16bit(nullptr, 2, 4, 3, nullptr);
+    cmsStageSampleCLut16bit(table, look, nullptr, 0);
+    cmsPipeline* const pipeline = cmsPipelineAlloc(nullptr, 4, 3);
+    cmsPipelineInsertStage(pipeline, cmsAT_BEGIN, table);
+    cmsWriteTag(profile, cmsSigAToB0Tag, pipeline);
+    cmsPipelineFree(pipeline);
+    return saveProfile(profile);
 }
 
 std::string number(size_t value, int bytes) {
@@ -228,20 +254,23 @@ std::string number(size_t value, int bytes) {
     return text;
 }
 
+// In two pieces, of which the second one comes first.
+std::string addProfile(std::string jpeg, const std::string& profile) {
+    const size_t half = profile.size() / 2;
+    const auto segment = [](int index, const std::string& piece) {
+        return "\xFF\xE2" + number(piece.size() + 16, 2) + std::string("ICC_PROFILE\0", 12) +
+               char(index) + char(2) + piece;
+    };
+    return jpeg.insert(2, segment(2, profile.substr(half)) + segment(1, profile.substr(0, half)));
+}
+
 TEST_F(ImageFileTest, BringsTheColoursOfPhonesToOurs) {
     Image skin{64, 48, {}};
     for (int i = 0; i < 64 * 48; ++i) skin.rgba.insert(skin.rgba.end(), {200, 120, 90, 255});
     const std::string profile = makeWideProfile();
 
     ASSERT_TRUE(writeJpeg(path("a.jpg"), skin, 1));
-    std::string jpeg = contentOf(path("a.jpg"));
-    const size_t half = profile.size() / 2;
-    const auto segment = [](int index, const std::string& piece) {
-        return "\xFF\xE2" + number(piece.size() + 16, 2) + std::string("ICC_PROFILE\0", 12) +
-               char(index) + char(2) + piece;
-    };
-    jpeg.insert(2, segment(2, profile.substr(half)) + segment(1, profile.substr(0, half)));
-    writeFile(path("a.jpg"), jpeg);
+    writeFile(path("a.jpg"), addProfile(contentOf(path("a.jpg")), profile));
 
     ASSERT_TRUE(writePng(path("a.png"), skin));
     std::string packed(compressBound(profile.size()), '\0');
@@ -276,6 +305,27 @@ TEST_F(ImageFileTest, BringsTheColoursOfPhonesToOurs) {
         constexpr int kExpected[] = {213, 115, 83};
         for (int i = 0; i < 3; ++i) EXPECT_NEAR(image->rgba[i], kExpected[i], 3) << name << i;
     }
+}
+
+TEST_F(ImageFileTest, ShowsInksAsTheyLookOnPaper) {
+    std::vector<uint8_t> cyan;  // 255 is no ink
+    for (int i = 0; i < 64 * 48; ++i) cyan.insert(cyan.end(), {0, 255, 255, 255});
+    const tjhandle encoder = tjInitCompress();
+    unsigned char* data = nullptr;
+    unsigned long size = 0;
+    tjCompress2(encoder, cyan.data(), 64, 0, 48, TJPF_CMYK, &data, &size, TJSAMP_444, 95, 0);
+    const std::string jpeg(reinterpret_cast<char*>(data), size);
+    tjFree(data);
+    tjDestroy(encoder);
+
+    writeFile(path("a.jpg"), addProfile(jpeg, makePressProfile()));
+    const auto image = readImage(path("a.jpg"));
+    ASSERT_TRUE(image);
+    constexpr int kExpected[] = {0, 151, 217, 255};
+    for (int i = 0; i < 4; ++i) EXPECT_NEAR(image->rgba[i], kExpected[i], 5) << i;
+
+    writeFile(path("plain.jpg"), jpeg);
+    EXPECT_FALSE(readImage(path("plain.jpg"))) << "it is for FFmpeg";
 }
 
 TEST_F(ImageFileTest, BrokenFilesGiveNothing) {
