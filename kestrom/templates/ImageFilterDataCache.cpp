@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kestrom/core/FFmpeg.h"
+#include "kestrom/core/PathUtils.h"
 
 namespace VAV {
 
@@ -12,9 +13,10 @@ ImageFilterDataCache& ImageFilterDataCache::getInstance() {
 }
 
 std::shared_ptr<ImageFilterData> ImageFilterDataCache::getImageFilterData(const std::string& path) {
+    const std::string version = fileVersion(path);
     {
         std::lock_guard lock(mutex_);
-        if (const auto known = files_.find(path); known != files_.end()) return known->second;
+        if (const auto known = files_.find(version); known != files_.end()) return known->second;
     }
     const auto filters = ImageFilterData::loadFiltersFromFile(path);
     if (filters.empty()) return nullptr;
@@ -23,7 +25,7 @@ std::shared_ptr<ImageFilterData> ImageFilterDataCache::getImageFilterData(const 
     std::lock_guard lock(mutex_);
     if (most_ > 0) {
         shrinkLocked(most_ - 1);
-        files_[path] = filter;
+        files_[version] = filter;
     }
     return filter;
 }

@@ -22,7 +22,7 @@ private:
     void shrinkLocked(size_t files);
 
     std::mutex mutex_;  // not held while a file is read
-    std::map<std::string, std::shared_ptr<ImageFilterData>> files_;
+    std::map<std::string, std::shared_ptr<ImageFilterData>> files_;  // by fileVersion()
     size_t most_ = 5;
 };
 

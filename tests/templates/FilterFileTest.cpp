@@ -175,10 +175,11 @@ TEST(FilterFileCache, KeepsTheFilesThatWereDrawnLast) {
     first->lastUsed = second->lastUsed + 1;
     cache.getImageFilterData(c);
     EXPECT_EQ(cache.getImageFilterData(a), first);
+    writeFile(a, onePass("saved anew"));
+    EXPECT_NE(cache.getImageFilterData(a), first);
     EXPECT_NE(cache.getImageFilterData(b), second);
 
     cache.setMaxCacheSize(-3);
-    EXPECT_NE(cache.getImageFilterData(a), first);
     EXPECT_NE(cache.getImageFilterData(a), cache.getImageFilterData(a));
 }
 
