@@ -22,8 +22,8 @@ KGL::Extent2D squareSize(const Oriel::UxImage& image, KGL::Extent2D shown) {
 }  // namespace
 
 void MediaTextureManager::updateTexture(SourceVideoRenderTarget& source, Graphic* graphic,
-                                        const SourceVideoRawAttribute& attribute,
-                                        KGL::Extent2D shown) {
+                                        const SourceVideoRawAttribute& known, KGL::Extent2D shown) {
+    const SourceVideoRawAttribute attribute = source.stored.value_or(known);
     if (source.needIRR(true)) destroyGraphicResource();
     status_ = source.status;
     hasImage_ = source.image() != nullptr;

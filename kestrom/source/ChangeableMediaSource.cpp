@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "kestrom/core/EngineError.h"
+#include "kestrom/core/PathUtils.h"
 
 namespace duzevuzuve {
 
@@ -41,9 +42,10 @@ bool ChangeableMediaSource::setSrcPath(const std::string& path, SourceType type)
     const bool anyKind = type == kSourceNone;
     type = checkSourceType(path, type);
     if (anyKind && type == kSourceAudio) type = kSourceAV;  // a sound's ending rules no film out
+    const std::string version = path.empty() ? "" : fileVersion(path);
     {
         std::shared_lock lock(lock_);
-        const bool isSame = path == attributes_.path && type == attributes_.type;
+        const bool isSame = version == attributes_.version && type == attributes_.type;
         if (isSame && attributes_.raw.error.empty()) return false;  // else it may be there by now
     }
     std::shared_ptr<Source> source;
@@ -54,6 +56,7 @@ bool ChangeableMediaSource::setSrcPath(const std::string& path, SourceType type)
     std::unique_lock lock(lock_);
     std::swap(source_, source);
     attributes_.path = path;
+    attributes_.version = version;
     attributes_.type = type;
     attributes_.raw = {};
     if (source_) {
@@ -198,6 +201,7 @@ void ChangeableMediaSource::dupSetting(ChangeableMediaSource& copy) const {
     std::shared_lock lock(lock_);
     copy.attributes_ = attributes_;
     copy.attributes_.path.clear();
+    copy.attributes_.version.clear();
     copy.attributes_.type = kSourceNone;
 }
 

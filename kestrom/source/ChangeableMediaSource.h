@@ -24,7 +24,8 @@ public:
 
     uint32_t getId() const { return id_.GetID(); }
 
-    // True when the media changed, even if the new path can't be played.
+    // True when the media changed, even if the new path can't be played. The same path is looked at
+    // again when its file was saved anew.
     bool setSrcPath(const std::string& path, SourceType type);
     std::string getSrcPath() const;
     SourceType getSrcType() const;
@@ -66,6 +67,7 @@ public:
 private:
     struct MediaSourceAttributes {
         std::string path;
+        std::string version;  // the path's fileVersion() when it was opened
         SourceType type = kSourceNone;
         SourceRawAttribute raw;
         SourceSettingAttribute settings;

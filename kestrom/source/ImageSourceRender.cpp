@@ -68,29 +68,42 @@ void ImageSourceRender::updateVideoTarget(const PlayPoint& sourcePoint,
     if (outdated) target.clear();  // made for another size
     if (!target.needUpdate(sourcePoint)) return;
     decodePicture(kAnyRequest);
-    target.updateImage(sourcePoint, getImage());
+    std::shared_lock lock(lock_);
+    target.stored = stored_;
+    target.updateImage(sourcePoint, image_);
 }
 
 void ImageSourceRender::decodePicture(int request) {
     std::lock_guard lock(decodeMutex_);
     if (request != kAnyRequest && request != request_) return;
-    while (decodable_ && !raw_.path.empty() && !getImage()) {
+    while (!raw_.path.empty() && !getImage()) {
+        const std::string version = fileVersion(raw_.path);
+        if (version == undecodable_) return;
+        readStored();
         postProcessor_.checkPostProcessAttrFromRender(*this);
         const KGL::Extent2D size = postProcessor_.attribute().outSize;
-        const ImagePtr image = decodePictureFor(size);
-        decodable_ = image != nullptr;
+        const ImagePtr image = decodePictureFor(size, version);
+        undecodable_ = image ? "" : version;
         setImage(image);
         if (getRenderAttribute().outSize != size) setImage(nullptr);  // changed in the meantime
     }
 }
 
-ImageSourceRender::ImagePtr ImageSourceRender::decodePictureFor(KGL::Extent2D out) {
+// A photo editor may have cropped or turned it since the clip took it.
+void ImageSourceRender::readStored() {
+    SourceVideoRawAttribute stored = raw_.video;
+    if (raw_.type != kSourceResImage) FoundImageExifInfo(raw_.path, stored);
+    std::lock_guard lock(lock_);
+    stored_ = stored;
+}
+
+ImageSourceRender::ImagePtr ImageSourceRender::decodePictureFor(KGL::Extent2D out,
+                                                                const std::string& version) {
     constexpr int64_t kSlowUs = 100000;
     constexpr int64_t kSmallBytes = 5000;
-    const int width = static_cast<int>(out.width && out.height ? out.width : raw_.video.size.width);
+    const int width = static_cast<int>(out.width && out.height ? out.width : stored_.size.width);
 
     const char* path = raw_.path.c_str();
-    const std::string version = fileVersion(raw_.path);
     if (ImagePtr cached = GetImageCache().get(version)) {
         const double ratio = static_cast<double>(cached->width) / std::max(width, 4);
         if (ratio > 0.7 && ratio <= 1.5) {
@@ -118,7 +131,7 @@ ImageSourceRender::ImagePtr ImageSourceRender::doRealDecoding(int renderWidth) {
     if (raw_.type == kSourceResImage) {
         loadResImage(frame.get(), raw_.path);
     } else {
-        const int sampleSize = sampleSizeFor(raw_.video.size, renderWidth);
+        const int sampleSize = sampleSizeFor(stored_.size, renderWidth);
         av_log(nullptr, AV_LOG_INFO, "%s decodePicture inSampleSize %d\n", raw_.path.c_str(),
                sampleSize);
         decodeImage(frame.get(), raw_.path, sampleSize);

@@ -3,6 +3,7 @@
 #include <atomic>
 #include <memory>
 #include <mutex>
+#include <string>
 
 #include "kestrom/core/CustomTaskThread.h"
 #include "kestrom/media/clip/SourceAttributes.h"
@@ -12,7 +13,8 @@
 namespace duzevuzuve {
 
 // Shows one picture for the whole clip. It is decoded once, near the size it is shown at: on the
-// task thread when the clip comes near, or on the render thread if it is drawn before that.
+// task thread when the clip comes near, or on the render thread if it is drawn before that. By then
+// its file may have been saved anew, in another shape.
 class ImageSourceRender : public SourceVideoRender,
                           private SourceStreamAutoController::Stream,
                           private AVStreamFilterDataReceiver {
@@ -30,7 +32,8 @@ private:
     using ImagePtr = std::shared_ptr<Oriel::UxAVFrameImage>;
     static constexpr int kAnyRequest = -1;
     void decodePicture(int request);
-    ImagePtr decodePictureFor(KGL::Extent2D out);
+    void readStored();
+    ImagePtr decodePictureFor(KGL::Extent2D out, const std::string& version);
     ImagePtr doRealDecoding(int renderWidth);
     void onAVStreamFilterReceived(AVStreamFilter* from, AVFrame* frame) override;
 
@@ -43,12 +46,13 @@ private:
 
     // Under lock_.
     ImagePtr image_;
+    SourceVideoRawAttribute stored_;  // of the file that was decoded last
     std::shared_ptr<CustomTask> pendingTask_;
 
     std::mutex decodeMutex_;  // taken before lock_; guards the rest
     SourceVideoPostProcessor postProcessor_;
-    ImagePtr scaled_;  // fresh from the post-processor
-    bool decodable_ = true;
+    ImagePtr scaled_;          // fresh from the post-processor
+    std::string undecodable_;  // the fileVersion() that failed
 };
 
 }  // namespace duzevuzuve

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <fstream>
 #include <functional>
 #include <iterator>
@@ -417,6 +418,31 @@ TEST(Playback, OtherMediaTakeOverAllSettings) {
     EXPECT_TRUE(clip.source.setSrcPath("nothing", kSourceNone));
     EXPECT_EQ(clip.source.getVideoRender(clip.target.get()), nullptr);
     EXPECT_EQ(clip.source.getRawAttribute().duration, 0);
+}
+
+// An editor crops it, or a synchronised folder takes it away for a moment.
+TEST(Playback, FollowsAPhotoThatWasSavedAnew) {
+    const auto save = [](const std::string& size) {
+        return makeMedia("cropped.png", "-f lavfi -i color=s=" + size + " -frames:v 1");
+    };
+    const std::string path = save("64x48");
+    ClipPlayer clip(path);
+    const auto comeBack = [&clip] {
+        clip.source.deactive();
+        clip.seek(0);
+        clip.tick(0);
+        return clip.target->image() != nullptr;
+    };
+    EXPECT_TRUE(comeBack());
+    std::filesystem::remove(path);
+    EXPECT_FALSE(comeBack());
+    save("16x48");
+    ASSERT_TRUE(comeBack());
+    EXPECT_EQ(clip.target->stored->size.width, 16U);
+
+    EXPECT_TRUE(clip.source.setSrcPath(path, kSourceNone));
+    EXPECT_EQ(clip.source.getRawAttribute().video.size.width, 16U);
+    EXPECT_FALSE(clip.source.setSrcPath(path, kSourceNone));
 }
 
 TEST(Playback, DamagedMediaPlaysToTheEnd) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <filesystem>
 
 #include "kestrom/core/FFmpeg.h"
 #include "kestrom/effects/PictureEffects.h"
@@ -292,6 +293,29 @@ TEST_F(TimelineFrameTest, StacksPicturesInPicturesAmongStickers) {
     EXPECT_FALSE(isBlue());
     blue->getVideoEffect()->setZValue(2);
     EXPECT_TRUE(isBlue());
+}
+
+// Somebody saved another one under its name, which stands upright.
+TEST_F(TimelineFrameTest, ShowsAPhotoInTheShapeThatItHasNow) {
+    const std::string photo = temporaryFile("edited.jpg");
+    const auto save = [&photo](const char* other) {
+        std::filesystem::copy_file(fixture(other), photo,
+                                   std::filesystem::copy_options::overwrite_existing);
+    };
+    save("lying.jpg");
+    track->insertClip(photo, -1);
+    const auto clip = track->getClipByIndex(0);
+    clip->setMinDuration(kSecond);
+    clip->QueryVideoClip()->getBindEffect("vnorm")->setIntVal("bgmode", 1);  // black
+    track->insertClip(fixture("numbers.mp4"), -1, 0, 4 * kSecond);
+    const auto reachesTheSides = [&] {
+        const uint8_t* pixel = renderer.seekTo(0).at(20, 120);
+        return pixel[0] + pixel[1] + pixel[2] > 100;
+    };
+    EXPECT_TRUE(reachesTheSides());
+    renderer.seekTo(4 * kSecond);
+    save("photo.jpg");
+    EXPECT_FALSE(reachesTheSides());
 }
 
 // Nothing feeds it, so it is black.

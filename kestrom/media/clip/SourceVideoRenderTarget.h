@@ -1,9 +1,11 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <utility>
 
 #include "kestrom/core/UxImage.h"
+#include "kestrom/media/clip/SourceAttributes.h"
 #include "kestrom/media/clip/SourceRenderTarget.h"
 
 namespace duzevuzuve {
@@ -29,6 +31,9 @@ public:
     // Asks whoever uploads the pictures to do it again.
     void setIrr() { irr_ = true; }
     bool needIRR(bool reset) { return reset ? std::exchange(irr_, false) : irr_; }
+
+    // Of a still picture, whose file may have been saved anew since the clip took it.
+    std::optional<SourceVideoRawAttribute> stored;
 
 private:
     ImagePtr current_;
