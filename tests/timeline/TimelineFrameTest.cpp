@@ -309,7 +309,8 @@ TEST_F(TimelineFrameTest, ShowsAPhotoInTheShapeThatItHasNow) {
     clip->QueryVideoClip()->getBindEffect("vnorm")->setIntVal("bgmode", 1);  // black
     track->insertClip(fixture("numbers.mp4"), -1, 0, 4 * kSecond);
     const auto reachesTheSides = [&] {
-        const uint8_t* pixel = renderer.seekTo(0).at(20, 120);
+        const Picture frame = renderer.seekTo(0);
+        const uint8_t* pixel = frame.at(20, 120);
         return pixel[0] + pixel[1] + pixel[2] > 100;
     };
     EXPECT_TRUE(reachesTheSides());
