@@ -81,13 +81,15 @@ struct VideoEncoder::Codec {
     }
 };
 
-// With fewer than one for each processor, an export waits for the encoder. x264 would take half as
-// many again, but each has pictures of its own: 10 MB at 720p, 70 MB at 4K. 0 is its own choice.
+// With too few, an export waits for the encoder; up to 1080p, a quarter more than there are
+// processors still pays. x264 would take half as many more, but each has pictures of its own: 10 MB
+// at 720p, 70 MB at 4K. 0 is its own choice.
 static int threadsFor(const VideoEncoderSetting& setting) {
     if (setting.threads > 0 || setting.hevc) return setting.threads;
     const int processors = int(std::thread::hardware_concurrency());
+    const int spare = setting.height > 1080 ? 0 : processors / 4;
     const int worthwhile = setting.height / 32;
-    return std::max(1, std::min(processors, worthwhile));
+    return std::max(1, std::min(processors + spare, worthwhile));
 }
 
 VideoEncoder::VideoEncoder(std::unique_ptr<Codec> codec)
