@@ -269,7 +269,7 @@ TEST_F(FFmpegTool, TurnsThePictureAsAsked) {
 
 // The second pass reads the numbers that the first one wrote, whatever the user's locale.
 TEST_F(FFmpegTool, EncodesInTwoPasses) {
-    for (const std::string pass :
+    for (const std::string& pass :
          {"libx264 -passlogfile " + path("x264") + " -pass ",
           "libx265 -x265-params log-level=error:stats=" + path("x265") + ":pass="}) {
         const std::string line =
