@@ -90,6 +90,8 @@ TEST(Conversion, GivesTheSameSoundInAnyFormat) {
         makeMedia("late.ts", "-i " + fixture("bars.mp4") +
                                  " -f lavfi -i \"aevalsrc=sin(2*PI*3000*t)/8*gt(t\\,1):s=48000\" "
                                  "-map 0:v -map 1:a -t 3 -c:v copy -c:a aac");
+    const std::string cinema =  // tells its channels within the stream only
+        makeMedia("cinema.mp4", "-f lavfi -i sine=440:d=3 -af 'pan=2.1|c0=c0|c1=c0' -c:a aac");
     const struct {
         std::string input;
         const char* output;
@@ -118,6 +120,7 @@ TEST(Conversion, GivesTheSameSoundInAnyFormat) {
         {surround, "out.m4a", "aac", 44100, 6, false},
         {fixture("bframes.mp4"), "out.mp3", "mp3", 44100, 2, false},
         {late, "out.m4a", "aac", 48000, 1, false, 3000},
+        {cinema, "out.m4a", "aac", 44100, 2, false},
     };
     for (const auto& each : cases)
         for (const bool commandLine : {false, true}) {

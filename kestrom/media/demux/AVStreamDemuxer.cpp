@@ -69,6 +69,14 @@ bool needsEarlierAlpha(const AVPacket& packet, AVCodecID codec) {
     return codec == AV_CODEC_ID_VP9 && first >> (hasLongProfile ? 1 : 2) & 1;
 }
 
+// AAC may tell its channels within the stream only. FFmpeg chooses no such stream.
+bool hasAudioOfUnknownChannels(const AVFormatContext& context) {
+    return std::any_of(
+        context.streams, context.streams + context.nb_streams, [](const AVStream* stream) {
+            return stream->codecpar->codec_id == AV_CODEC_ID_AAC && stream->codecpar->channels <= 0;
+        });
+}
+
 }  // namespace
 
 AVStreamDemuxer::~AVStreamDemuxer() {
@@ -132,8 +140,9 @@ bool AVStreamDemuxer::selectStreams() {
     audio_ = best(AVMEDIA_TYPE_AUDIO);
     // Most containers list all streams at the start; in the others a missing one may yet turn up.
     const bool listed = !(context_->ctx_flags & AVFMTCTX_NOHEADER);
-    const bool complete =
-        (listed || (video_ && audio_)) && !(audio_ && audio_->codecpar->sample_rate <= 0);
+    const bool complete = (listed || (video_ && audio_)) &&
+                          !(audio_ && audio_->codecpar->sample_rate <= 0) &&
+                          (audio_ || !hasAudioOfUnknownChannels(*context_));
     if (audio_) av_log(nullptr, AV_LOG_INFO, "%s: find audio stream\n", sourcePath_.c_str());
     if (!video_) return complete;
 
