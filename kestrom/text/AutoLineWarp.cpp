@@ -10,13 +10,27 @@
 namespace duzevuzuve {
 namespace {
 
-// An invisible letter of the direction that the line is read in, as its first letter tells.
-std::string getDirectionMark(const std::string& line) {
+std::vector<FriBidiCharType> getBidiTypes(const std::string& line) {
     std::vector<FriBidiCharType> types;
     for (const Utf8Character& character : decodeUtf8(line))
         types.push_back(fribidi_get_bidi_type(character.codepoint));
+    return types;
+}
+
+// An invisible letter of the direction that the line is read in, as its first letter tells.
+std::string getDirectionMark(const std::string& line) {
+    const std::vector<FriBidiCharType> types = getBidiTypes(line);
     const auto direction = fribidi_get_par_direction(types.data(), int(types.size()));
     return direction == FRIBIDI_PAR_RTL ? "\u200F" : "\u200E";
+}
+
+// Whether it begins with a Latin name, but most of its letters are read from the right. The other
+// way round nothing is foreign: sentences that begin in Hebrew often have more Latin letters.
+bool beginsWithForeignWord(const std::string& line) {
+    int right = 0;
+    for (const FriBidiCharType type : getBidiTypes(line))
+        if (FRIBIDI_IS_LETTER(type)) right += FRIBIDI_IS_RTL(type) ? 1 : -1;
+    return right > 0 && getDirectionMark(line) == "\u200E";
 }
 
 }  // namespace
@@ -26,10 +40,12 @@ std::vector<std::string> wrapLines(const FontDrawer& drawer, const std::string& 
     std::vector<std::string> lines;
     for (const std::string& line : splitStringByLine(text)) {
         const std::vector<float> widths = drawer.getTextWidths(line);
-        const std::string mark = getDirectionMark(line);
+        std::string mark = getDirectionMark(line);
+        const std::string markOfFurther = beginsWithForeignWord(line) ? "\u200F" : mark;
         // One that begins with a word of the other direction is still read like the whole.
         const auto add = [&](const std::string& part) {
             lines.push_back(getDirectionMark(part) == mark ? part : mark + part);
+            mark = markOfFurther;
         };
         size_t start = 0;
         for (const TextRange& word : breakWords(line)) {

@@ -153,6 +153,8 @@ TEST(ShapingTest, ReadsWrappedLinesFromTheSideOfTheWholeText) {
     } kCases[] = {{"אבג דהו זחט יכל", "one אבג", "גבא one"},
                   {"one two three four", "אבג one", "גבא one"},
                   {"אבג דהו זחט יכל", "10 - 12", "12 - 10"},
+                  {"one אבג דהו זחט", "יכל one", "one לכי"},  // only begins with a name
+                  {"אבג one two three", "four אבג", "גבא four"},
                   {"one two three four", "five six", "five six"}};
     for (const auto& [first, second, seen] : kCases) {
         duzevuzuve::FontDrawer drawer;
