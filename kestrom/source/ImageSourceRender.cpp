@@ -76,14 +76,19 @@ void ImageSourceRender::updateVideoTarget(const PlayPoint& sourcePoint,
 void ImageSourceRender::decodePicture(int request) {
     std::lock_guard lock(decodeMutex_);
     if (request != kAnyRequest && request != request_) return;
+    constexpr int64_t kPatienceUs = 1000000;
+    const int64_t begin = av_gettime_relative();
     while (!raw_.path.empty() && !getImage()) {
+        // While a file is being written, its version changes all the time.
+        const bool last = av_gettime_relative() - begin > kPatienceUs;
         const std::string version = fileVersion(raw_.path);
         if (version == undecodable_) return;
-        readStored();
+        if (version != std::exchange(storedVersion_, version)) readStored();
         postProcessor_.checkPostProcessAttrFromRender(*this);
         const KGL::Extent2D size = postProcessor_.attribute().outSize;
         const ImagePtr image = decodePictureFor(size, version);
         undecodable_ = image ? "" : version;
+        if (!image && last) return;
         setImage(image);
         if (getRenderAttribute().outSize != size) setImage(nullptr);  // changed in the meantime
     }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -9,9 +10,11 @@
 #include "ClipPlayer.h"
 #include "kestrom/media/speed/VariantSpeedCalculator.h"
 #include "kestrom/source/VoiceChangeManager.h"
+#include "tests/support/FileContent.h"
 #include "tests/support/Fixtures.h"
 #include "tests/support/HeardSound.h"
 #include "tests/support/MadeMedia.h"
+#include "tests/support/Sleep.h"
 #include "tests/support/TemporaryFile.h"
 
 using namespace duzevuzuve;
@@ -443,6 +446,38 @@ TEST(Playback, FollowsAPhotoThatWasSavedAnew) {
     EXPECT_TRUE(clip.source.setSrcPath(path, kSourceNone));
     EXPECT_EQ(clip.source.getRawAttribute().video.size.width, 16U);
     EXPECT_FALSE(clip.source.setSrcPath(path, kSourceNone));
+}
+
+// Whenever it was decoded in vain, it has grown meanwhile.
+TEST(Playback, WaitsForAPhotoThatIsBeingWrittenButNotForLong) {
+    const std::string path =
+        makeMedia("drawn.png", "-f lavfi -i testsrc2=s=1920x1080,noise=alls=50 -frames:v 1");
+    const std::string content = contentOf(path);
+    for (const int pieces : {100, 10000}) {  // one a millisecond
+        ClipPlayer clip(path);
+        clip.source.deactive();
+        std::ofstream file(path, std::ios::binary);
+        size_t written = content.size() / 2;
+        file << content.substr(0, written) << std::flush;
+        std::atomic<bool> drawn = false;
+        std::thread writer([&] {
+            const size_t piece = written / size_t(pieces);
+            for (; !drawn && written + piece < content.size(); written += piece, sleepMs(1))
+                file << content.substr(written, piece) << std::flush;
+            file << content.substr(written) << std::flush;
+        });
+        const auto begin = std::chrono::steady_clock::now();
+        clip.seek(0);
+        clip.tick(0);
+        const std::chrono::duration<double> waited = std::chrono::steady_clock::now() - begin;
+        drawn = true;
+        writer.join();
+        EXPECT_EQ(clip.target->image() != nullptr, pieces == 100);
+        EXPECT_LT(waited.count(), 5);
+        clip.seek(0);
+        clip.tick(0);
+        EXPECT_TRUE(clip.target->image());
+    }
 }
 
 TEST(Playback, DamagedMediaPlaysToTheEnd) {
