@@ -144,7 +144,7 @@ void AVRawFrameReader::drain() {
         const RefusedPackets& refused = decoder_->refused();
         if (refused.hadLongStretch() || refused.leftNothing()) errorHappen(AVERROR_INVALIDDATA);
     }
-    beginWithStanding(picturesEnd());
+    beginWithStanding(options_.neverEmpty ? INT64_MAX : picturesEnd());
     repeatLast();
     if (filter_) filter_->filterEOF(this);
 }

@@ -26,6 +26,8 @@ struct AVReadingOptions {
     // A last picture that stands for a while comes once more at its end: encoders hear only when a
     // picture begins. One that stands since before the range comes at the range's beginning.
     bool repeatLast = false;
+    // And then also where the range has no picture of its own.
+    bool neverEmpty = false;
 };
 
 // Decodes one stream of a job's input, cut to its trim range, sound to the sample: prepareReader(),

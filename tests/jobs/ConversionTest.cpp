@@ -605,6 +605,22 @@ TEST(Conversion, JoinsSilentFilmsToOthers) {
             }
 }
 
+// Only its music goes on there.
+TEST(Conversion, BeginsWithTheLastPictureWhereTheFirstPieceHasNone) {
+    const std::string outro =
+        makeMedia("outro.mp4", "-i " + fixture("red.mp4") + " -af apad=pad_dur=3 -c:v copy");
+    const auto desc =
+        describe<CompressDesc>({outro, fixture("blue.mp4")}, temporaryFile("joined.mp4"));
+    desc->inputs[0].trim.setRange(3'000'000, 4'000'000);
+    ASSERT_EQ(run<VideoConverterWriter>(desc), "complete");
+    const auto pictures = watched::pictures(desc->outFile);
+    ASSERT_EQ(pictures.size(), 61U);
+    EXPECT_EQ(pictures[0]->pts, 0);
+    EXPECT_EQ(numbered_video::readNumber(*pictures[0]), 59);
+    EXPECT_NEAR(double(pictures[1]->pts), 1e6, 1000);
+    EXPECT_EQ(numbered_video::readNumber(*pictures[1]), 0);
+}
+
 // A beat at the cut keeps its attack: there is no hole, neither at the beginning nor at a joint.
 TEST(Conversion, CutsSoundToTheSample) {
     const std::string tone = "-f lavfi -i \"aevalsrc=sin(2*PI*440*t)/4:d=3\" ";

@@ -34,7 +34,7 @@ AVRational pixelShape(const MediaInfo& info, bool upright) {
 // Pictures are turned where the container can't tell, or tells of others.
 VideoConverter::VideoConverter(const JobInput& input, VideoFormatID format,
                                const VideoEncSetting& setting, std::function<bool()> cancel,
-                               const std::string& rhythm, const PictureLayout& before)
+                               const std::string& rhythm, const PictureLayout& before, bool first)
     : AVConverter(input,
                   {AV_PIX_FMT_YUV420P,
                    before.width > 0 ? 0 : setting.width,
@@ -46,7 +46,8 @@ VideoConverter::VideoConverter(const JobInput& input, VideoFormatID format,
                    .rebaseTimestamps = true,
                    .useFilter = true,
                    .filter = rhythm,
-                   .repeatLast = true}),
+                   .repeatLast = true,
+                   .neverEmpty = first}),
       format_(format),
       setting_(setting),
       layout_(before),

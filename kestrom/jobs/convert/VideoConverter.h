@@ -24,10 +24,11 @@ class VideoConverter : public AVConverter {
 public:
     // The input is probed already. Behind other pictures of the same file it takes their layout;
     // what has another shape gets a black rim. The rhythm chooses among the pictures, see
-    // getRhythmFilter().
+    // getRhythmFilter(). The first of several pieces always has a picture: the file has no stream
+    // of pictures without one.
     VideoConverter(const JobInput& input, VideoFormatID format, const VideoEncSetting& setting,
                    std::function<bool()> cancel, const std::string& rhythm = "null",
-                   const PictureLayout& before = {});
+                   const PictureLayout& before = {}, bool first = false);
 
     // Without a size until the first picture was read.
     const PictureLayout& layout() const { return layout_; }

@@ -64,7 +64,8 @@ bool VideoConverterWriter::writeFile() {
             video = std::make_shared<VideoConverter>(
                 input, format, vsetting, stopQuery(),
                 getRhythmFilter(desc_->vsetting.framerate, vsetting, input.info, format),
-                picturesBefore ? picturesBefore->layout() : PictureLayout());
+                picturesBefore ? picturesBefore->layout() : PictureLayout(),
+                !picturesBefore && !last);
             if (!video->prepareConvert())
                 return failInput("failed to prepare video converter", input,
                                  "it has no pictures that can be read");
