@@ -765,12 +765,17 @@ TEST(Relooper, PassesOverDamageInTheMiddle) {
     EXPECT_NEAR(MediaFile(desc->outFile).seconds(AVMEDIA_TYPE_VIDEO), 3, 0.15);
 }
 
-TEST(Relooper, TakesNoFilmWithoutSoundForSilence) {
+TEST(Relooper, TakesNothingForSilence) {
     const std::string mute = makeMedia("mute.mp4", "-i " + fixture("red.mp4") + " -an -c copy");
-    const auto desc =
-        describe<VideoReloopDesc>({fixture("sound.wav"), mute}, temporaryFile("half.mp4"));
-    desc->video = JobInput(fixture("bars.mp4"));
-    EXPECT_EQ(run<VideoRelooper>(desc), "failed to prepare audio converter");
+    std::string content =
+        contentOf(makeMedia("known.mov", "-i " + fixture("sound.wav") + " -c copy"));
+    content.replace(content.rfind("sowt"), 4, "apac");  // which nobody decodes
+    for (const std::string& song : {mute, writeFile(temporaryFile("foreign.mov"), content)}) {
+        const auto desc =
+            describe<VideoReloopDesc>({fixture("sound.wav"), song}, temporaryFile("half.mp4"));
+        desc->video = JobInput(fixture("bars.mp4"));
+        EXPECT_EQ(run<VideoRelooper>(desc), "failed to prepare audio converter") << song;
+    }
 }
 
 TEST(Relooper, EndsWhenTheFilmHasNothingToShow) {
