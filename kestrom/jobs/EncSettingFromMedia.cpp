@@ -130,12 +130,16 @@ std::string getDownmixFilter(int from, int to) {
     return filters;
 }
 
-// AAC takes next to nothing for silence. What a film tells is a mean, and what a transport stream
-// tells is that of its beginning: so little says nothing of the sound behind it.
+// AAC takes next to nothing for silence, and MP3 the lowest rate that it has. What a film tells is
+// a mean, and what a transport stream or an MP3 without an index tells is that of its beginning: so
+// little says nothing of the sound behind it.
 static bool isRateOfSilence(const MediaInfo& info) {
     constexpr int64_t kLeast = 32000;  // a channel
-    return info.audioCodecId == AV_CODEC_ID_AAC &&
-           info.audioBitRate < kLeast * std::clamp(info.channels, 1, 2);
+    const int64_t rate = info.audioBitRate;
+    const bool isLowestOfMp3 =
+        info.audioCodecId == AV_CODEC_ID_MP3 && rate == (info.sampleRate < 32000 ? 8000 : 32000);
+    return (info.audioCodecId == AV_CODEC_ID_AAC || isLowestOfMp3) &&
+           rate < kLeast * std::clamp(info.channels, 1, 2);
 }
 
 void checkAudioEncSettingFromMediaInfo(AudioEncSetting& setting, const MediaInfo& info,

@@ -6,6 +6,7 @@
 #include <functional>
 #include <map>
 
+#include "kestrom/jobs/EncSettingFromMedia.h"
 #include "kestrom/jobs/convert/AVTrimFFmpegRunner.h"
 #include "kestrom/jobs/convert/AudioConverterWriter.h"
 #include "kestrom/jobs/convert/ConvertFFmpegRunners.h"
@@ -90,6 +91,10 @@ TEST(Conversion, GivesTheSameSoundInAnyFormat) {
         makeMedia("late.ts", "-i " + fixture("bars.mp4") +
                                  " -f lavfi -i \"aevalsrc=sin(2*PI*3000*t)/8*gt(t\\,1):s=48000\" "
                                  "-map 0:v -map 1:a -t 3 -c:v copy -c:a aac");
+    const std::string song =  // without an index, so that its rate is told likewise
+        makeMedia("late.mp3",
+                  "-f lavfi -i \"aevalsrc=sin(2*PI*9000*t)/8*gt(t\\,2):s=44100:d=3\" -ac 2 -q:a 2 "
+                  "-write_xing 0");
     const std::string cinema =  // tells its channels within the stream only
         makeMedia("cinema.mp4", "-f lavfi -i sine=440:d=3 -af 'pan=2.1|c0=c0|c1=c0' -c:a aac");
     const struct {
@@ -120,6 +125,7 @@ TEST(Conversion, GivesTheSameSoundInAnyFormat) {
         {surround, "out.m4a", "aac", 44100, 6, false},
         {fixture("bframes.mp4"), "out.mp3", "mp3", 44100, 2, false},
         {late, "out.m4a", "aac", 48000, 1, false, 3000},
+        {song, "out.m4a", "aac", 44100, 2, false, 9000},
         {cinema, "out.m4a", "aac", 44100, 2, false},
     };
     for (const auto& each : cases)
@@ -232,6 +238,28 @@ TEST(MediaFormats, ChooseTheNearestBitRateOrQuality) {
         const AudioQuality got =
             get_audioconverter_bitrate(format, vbr, asked, sampleRate, channels);
         EXPECT_EQ(got.useQuality ? got.quality : got.bitRate, chosen) << format << ", " << asked;
+    }
+}
+
+TEST(MediaFormats, KeepTheBitRateUnlessItIsThatOfSilence) {
+    const struct {
+        AVCodecID codec;
+        int sampleRate;
+        int64_t told, chosen;
+    } cases[] = {
+        {AV_CODEC_ID_AAC, 44100, 96000, 96000}, {AV_CODEC_ID_AAC, 44100, 2000, 128000},
+        {AV_CODEC_ID_MP3, 44100, 40000, 40000}, {AV_CODEC_ID_MP3, 44100, 32000, 128000},
+        {AV_CODEC_ID_MP3, 22050, 32000, 32000}, {AV_CODEC_ID_MP3, 22050, 8000, 128000},
+    };
+    for (const auto& [codec, sampleRate, told, chosen] : cases) {
+        MediaInfo info;
+        info.audioCodecId = codec;
+        info.sampleRate = sampleRate;
+        info.audioBitRate = told;
+        info.channels = 2;
+        AudioEncSetting setting;
+        checkAudioEncSettingFromMediaInfo(setting, info, false);
+        EXPECT_EQ(setting.bitrate, chosen) << avcodec_get_name(codec) << ' ' << told;
     }
 }
 
