@@ -9,6 +9,7 @@
 #include "kestrom/jobs/thumbnails/VideoThumbCacher.h"
 #include "tests/support/Fixtures.h"
 #include "tests/support/MadeMedia.h"
+#include "tests/support/Sleep.h"
 #include "tests/support/TemporaryFile.h"
 
 namespace fs = std::filesystem;
@@ -135,6 +136,18 @@ TEST_F(ThumbnailCache, GivesNothingForAnotherFilmOrShape) {
     EXPECT_TRUE(has(*open(), 0));
     fs::rename(other, film_);  // an older one
     EXPECT_FALSE(has(*open(), 0));
+}
+
+// A film whose mode was changed counts as another one, for which nothing more is written.
+TEST_F(ThumbnailCache, KeepsWhatItCantWriteButNotWithoutEnd) {
+    fs::remove(path_);
+    film_ = makeMedia("long.mp4", "-f lavfi -i color=s=32x32:r=1:d=1200 -c:v libx264 -g 1");
+    const auto cache = open();
+    sleepMs(20);  // more than a tick of the file system's clock
+    fs::permissions(film_, fs::perms::owner_read);
+    for (int second = 0; second < 1200; ++second) store(*cache, second);
+    EXPECT_FALSE(has(*cache, 0));
+    for (int second = 200; second < 1200; ++second) EXPECT_TRUE(has(*cache, second)) << second;
 }
 
 TEST_F(ThumbnailCache, JoinsOnlyFragmentsWithoutAKeyFrameBetween) {

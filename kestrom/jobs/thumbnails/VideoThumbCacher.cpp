@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
+#include <iterator>
 
 #include "kestrom/core/AVPtr.h"
 #include "kestrom/core/StringUtils.h"
@@ -18,6 +19,7 @@ constexpr int64_t kShortestFragment = 990000;  // us
 // So that a film without key frames fits in memory. No encoder sets key frames just as far apart.
 constexpr int64_t kLongestFragment = 19990007;
 constexpr size_t kMostPending = 9;
+constexpr size_t kMostUnwritten = 1000;  // some 10 MB
 constexpr int kLongestMetadata = 511;
 constexpr int kLargestSide = 4096;
 constexpr int kPacketHeader = 16;  // bytes
@@ -265,8 +267,13 @@ void VideoThumbCacher::forget(const AVTimeRange& range) {
 
 void VideoThumbCacher::cachePacketThumb(std::shared_ptr<const VideoFragThumbData> fragment) {
     if (!fragment || fragment->packets.empty()) return;
-    pending_[fragment->range.getStartUs()] = std::move(fragment);
+    const int64_t latest = fragment->range.getStartUs();
+    pending_[latest] = std::move(fragment);
     if (pending_.size() > kMostPending) flushWriteThumbs();
+    if (pending_.size() <= kMostUnwritten) return;
+    // What is shown now lies around the latest one.
+    const auto first = pending_.begin(), last = std::prev(pending_.end());
+    pending_.erase(latest - first->first > last->first - latest ? first : last);
 }
 
 void VideoThumbCacher::flushWriteThumbs() {

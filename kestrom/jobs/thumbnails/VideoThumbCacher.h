@@ -41,7 +41,8 @@ public:
     std::shared_ptr<const VideoFragThumbData> getPacketThumb(const AVTimeRange& range);
     void forget(const AVTimeRange& range);
 
-    // Keeps a fragment in memory, to write several at once. Those that can't be written stay there.
+    // Keeps a fragment in memory, to write several at once. Of those that can't be written, the
+    // thousand around the latest one stay there.
     void cachePacketThumb(std::shared_ptr<const VideoFragThumbData> fragment);
     void flushWriteThumbs();
 
