@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <chrono>
+#include <cstdlib>
 #include <mutex>
 #include <shared_mutex>
 #include <vector>
@@ -21,8 +22,8 @@ constexpr unsigned kBufferUs = 500000;  // what the device keeps while this proc
 struct InstalledSource {
     std::mutex mutex;
     AudioInputQueue::Source source;
-    std::shared_mutex asking;  // shared by all queues that ask theirs
-    bool isOver = false;
+    std::shared_timed_mutex asking;  // shared by all queues that ask theirs
+    std::atomic<bool> isOver = false;
 };
 
 InstalledSource& installed() {
@@ -30,14 +31,13 @@ InstalledSource& installed() {
     return *installed;
 }
 
-// A source may use the app's globals. exit() destroys those after this object, which is younger,
-// and from then on no source is asked.
-struct SourcesEnd {
-    ~SourcesEnd() {
-        std::lock_guard lock(installed().asking);
-        installed().isOver = true;
-    }
-};
+// A source may use the app's globals. exit() calls this before it destroys what was there when
+// atexit() was called, and from then on no source is asked.
+void endSources() {
+    if (installed().isOver.exchange(true)) return;
+    // One that waits for the app, or that ends it, would never return.
+    std::unique_lock lock(installed().asking, std::chrono::seconds(3));
+}
 
 }  // namespace
 
@@ -92,13 +92,16 @@ private:
 class AudioInputQueue::SourceInput : public Input {
 public:
     SourceInput(Source source, int sampleRate, int channels)
-        : source_(std::move(source)), sampleRate_(sampleRate), channels_(channels) {}
+        : source_(std::move(source)), sampleRate_(sampleRate), channels_(channels) {
+        std::atexit(endSources);
+    }
 
     int read(int16_t* samples, int frames, int, int64_t& time) override {
         std::shared_lock lock(installed().asking);
         if (ended_ || installed().isOver) return -1;
         time = start_ + taken_ * 1000000 / sampleRate_;
         const int count = source_(samples, frames, sampleRate_, channels_);
+        if (taken_ == 0) std::atexit(endSources);  // before what the source has made for itself
         ended_ = count < frames;
         taken_ += count;
         return count;
@@ -135,7 +138,6 @@ std::unique_ptr<AudioInputQueue> AudioInputQueue::start(int sampleRate, int chan
     const auto within = [](int value, int most) { return value > 0 && value <= most; };
     status = within(sampleRate, kHighestRate) && within(channels, kMostChannels) ? 0 : -EINVAL;
     if (status < 0) return nullptr;
-    static const SourcesEnd end;
     std::unique_ptr<Input> input;
     {
         std::lock_guard lock(installed().mutex);

@@ -1,11 +1,14 @@
 #include "platform/AudioInputQueue.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cstdlib>
 #include <fstream>
 #include <mutex>
+#include <utility>
 #include <vector>
 
 #include "tests/support/Sleep.h"
@@ -118,6 +121,45 @@ TEST(AudioInputQueue, IsEndedByItsListener) {
     for (int i = 0; i < 10000 && heard == 0; ++i) sleepMs(1);
     sleepMs(100);
     EXPECT_EQ(heard, 1);
+    AudioInputQueue::setSource(nullptr);
+}
+
+// The recorder has no owner who would stop it.
+TEST(AudioInputQueue, LetsAProcessEndThatRecords) {
+    struct Song {
+        struct Pause {
+            ~Pause() { sleepMs(100); }
+        } pause;  // when the samples are gone already
+        std::vector<int16_t> samples = std::vector<int16_t>(1 << 20, 5000);
+    };
+    const std::pair<const char*, AudioInputQueue::Source> sources[] = {
+        {"has an object of its own",
+         [](int16_t* samples, int frames, int, int) {
+             static const Song song;
+             std::copy_n(song.samples.begin(), frames, samples);
+             return frames;
+         }},
+        {"waits for sound",
+         [](int16_t*, int, int, int) {
+             for (;;) sleepMs(1000);
+             return 0;
+         }},
+    };
+    const auto recordAndEnd = [] {
+        alarm(20);
+        int status = -1;
+        static const auto* const queue = AudioInputQueue::start(
+                                             kRate, 1, [](const int16_t*, int, int64_t) {}, status)
+                                             .release();
+        sleepMs(100);
+        std::exit(queue ? 0 : 1);
+    };
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    for (const auto& [name, source] : sources) {
+        AudioInputQueue::setSource(source);
+        EXPECT_EXIT(recordAndEnd(), testing::ExitedWithCode(0), "") << name;
+    }
+    GTEST_FLAG_SET(death_test_style, "fast");
     AudioInputQueue::setSource(nullptr);
 }
 
