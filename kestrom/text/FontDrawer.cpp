@@ -242,7 +242,12 @@ SkIRect FontDrawer::getDrawnPart(const TextLayout& layout) const {
 }
 
 SkIRect FontDrawer::getSharpPart(const TextLayout& layout) const {
-    return attribute_.getShadowBlurRadius() > 0 ? getLetters(layout) : getDrawnPart(layout);
+    const int soft = std::ceil(attribute_.getShadowBlurRadius());
+    const auto beyond = [soft](int offset) { return offset - std::clamp(offset, -soft, soft); };
+    const Eigen::Vector2i offset = getShadowPixels();
+    SkIRect part = getLetters(layout);
+    if (!part.isEmpty()) part.join(part.makeOffset(beyond(offset.x()), beyond(offset.y())));
+    return part;
 }
 
 sk_sp<SkSurface> FontDrawer::draw(const TextLayout& layout, const SkIRect& part,

@@ -52,7 +52,8 @@ public:
 
     // The part of the picture that isn't empty, seen from the top left corner of the text.
     SkIRect getDrawnPart(const TextLayout& layout) const;
-    // The same without a soft shadow, which draw() can fade out towards the edges of its part.
+    // The same without the soft edges of a shadow, which draw() can fade out towards those of its
+    // part.
     SkIRect getSharpPart(const TextLayout& layout) const;
     sk_sp<SkSurface> draw(const TextLayout& layout, const SkIRect& part,
                           bool fadeShadow = false) const;

@@ -47,8 +47,9 @@ std::shared_ptr<KGLTexture> drawInBox(Graphic* graphic, const FontDrawer& drawer
 }
 
 // The text's own room. Where outlines, hard shadows or leaning letters reach beyond one of its
-// sides, it moves there, and grows only if there is nothing to spare on the other one. A soft
-// shadow changes nothing: the letters stay as large as they are without it, and in their place.
+// sides, it moves there, and grows only if there is nothing to spare on the other one. A shadow
+// that is as soft as it is far changes nothing: the letters stay as large as they are without it,
+// and in their place.
 SkRect findRoom(const FontDrawer& drawer, const TextLayout& layout) {
     const SkRect drawn = SkRect::Make(drawer.getSharpPart(layout));
     const auto cover = [](float length, float from, float to) {

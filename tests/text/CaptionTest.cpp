@@ -365,6 +365,34 @@ TEST_F(CaptionTest, LeavesTheLettersOfATemplateWhereTheyAreWhenTheyGetAShadow) {
     }
 }
 
+// From a hard shadow beside the letters, which takes room from them, to a soft one that takes none.
+TEST_F(CaptionTest, ChangesATemplatesTextLittleByLittleWhileItsShadowGetsSofter) {
+    TextPainter painter;
+    painter.setText("sea");
+    painter.setAttribute(&TextPainterAttribute::fontPath, std::string(kFont));
+    painter.setAttribute(&TextPainterAttribute::fontSize, 200.f);
+    painter.setAttribute(&TextPainterAttribute::textColor, Eigen::Vector4f(1, 0, 0, 1));
+    painter.setAttribute(&TextPainterAttribute::shadowColor, Eigen::Vector4f(0, 0, 1, 1));
+    painter.setAttribute(&TextPainterAttribute::shadowOffset, Eigen::Vector2f(40, 40));
+    double widthBefore = 0, shadowBefore = 0;
+    for (int blur = 0; blur <= 44; blur += 4) {
+        painter.setAttribute(&TextPainterAttribute::shadowBlurRadius, float(blur));
+        const platform::Image image = draw(painter, {1000, 800});
+        double letters = 0, shadow = 0;
+        for (size_t i = 0; i < image.rgba.size(); i += 4) {
+            letters += image.rgba[i];
+            shadow += image.rgba[i + 2];
+        }
+        const double width = Box(image).width();
+        if (blur > 0) {
+            EXPECT_NEAR(width, widthBefore, 20) << blur;
+            EXPECT_NEAR(shadow / letters, shadowBefore, 0.05) << blur;
+        }
+        widthBefore = width;
+        shadowBefore = shadow / letters;
+    }
+}
+
 TEST_F(CaptionTest, GivesTemplatesTheTextOrItsLetters) {
     TextPainter painter;
     painter.setText("a b\na\xFF");
