@@ -26,7 +26,7 @@ struct AVReadingOptions {
     // A last picture that stands for a while comes once more at its end: encoders hear only when a
     // picture begins. One that stands since before the range comes at the range's beginning.
     bool repeatLast = false;
-    // And then also where the range has no picture of its own.
+    // That one comes even if the range is short, or lies behind the film's last picture.
     bool neverEmpty = false;
 };
 

@@ -82,13 +82,13 @@ void ImageSourceRender::decodePicture(int request) {
         // While a file is being written, its version changes all the time.
         const bool last = av_gettime_relative() - begin > kPatienceUs;
         const std::string version = fileVersion(raw_.path);
-        if (version == undecodable_) return;
-        if (version != std::exchange(storedVersion_, version)) readStored();
+        if (version == version_ && undecodable_) return;
+        if (version != std::exchange(version_, version)) readStored();
         postProcessor_.checkPostProcessAttrFromRender(*this);
         const KGL::Extent2D size = postProcessor_.attribute().outSize;
         const ImagePtr image = decodePictureFor(size, version);
-        undecodable_ = image ? "" : version;
-        if (!image && last) return;
+        undecodable_ = !image;
+        if (undecodable_ && last) return;
         setImage(image);
         if (getRenderAttribute().outSize != size) setImage(nullptr);  // changed in the meantime
     }

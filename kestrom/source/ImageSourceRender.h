@@ -51,9 +51,9 @@ private:
 
     std::mutex decodeMutex_;  // taken before lock_; guards the rest
     SourceVideoPostProcessor postProcessor_;
-    ImagePtr scaled_;            // fresh from the post-processor
-    std::string storedVersion_;  // the fileVersion() that stored_ was read from
-    std::string undecodable_;    // the fileVersion() that failed
+    ImagePtr scaled_;           // fresh from the post-processor
+    std::string version_;       // the fileVersion() that was read last
+    bool undecodable_ = false;  // that one
 };
 
 }  // namespace duzevuzuve

@@ -24,13 +24,11 @@ std::string getDirectionMark(const std::string& line) {
     return direction == FRIBIDI_PAR_RTL ? "\u200F" : "\u200E";
 }
 
-// Whether it begins with a Latin name, but most of its letters are read from the right. The other
-// way round nothing is foreign: sentences that begin in Hebrew often have more Latin letters.
-bool beginsWithForeignWord(const std::string& line) {
+bool isMostlyReadFromRight(const std::string& line) {
     int right = 0;
     for (const FriBidiCharType type : getBidiTypes(line))
         if (FRIBIDI_IS_LETTER(type)) right += FRIBIDI_IS_RTL(type) ? 1 : -1;
-    return right > 0 && getDirectionMark(line) == "\u200E";
+    return right > 0;
 }
 
 }  // namespace
@@ -41,7 +39,9 @@ std::vector<std::string> wrapLines(const FontDrawer& drawer, const std::string& 
     for (const std::string& line : splitStringByLine(text)) {
         const std::vector<float> widths = drawer.getTextWidths(line);
         std::string mark = getDirectionMark(line);
-        const std::string markOfFurther = beginsWithForeignWord(line) ? "\u200F" : mark;
+        // It may only begin with a Latin name. One that begins in Hebrew is never taken for
+        // English: those often have more Latin letters.
+        const std::string markOfFurther = isMostlyReadFromRight(line) ? "\u200F" : mark;
         // One that begins with a word of the other direction is still read like the whole.
         const auto add = [&](const std::string& part) {
             lines.push_back(getDirectionMark(part) == mark ? part : mark + part);

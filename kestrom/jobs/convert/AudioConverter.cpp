@@ -42,7 +42,7 @@ AudioConverter::AudioConverter(const JobInput& input, AudioFmtID format,
 bool AudioConverter::openInput() {
     silenceRead_ = 0;
     heard_ = false;
-    return (silence_ > 0 && !hasTrack_) || AVConverter::openInput();
+    return hasTrack_ ? AVConverter::openInput() : silence_ > 0;
 }
 
 bool AudioConverter::readFrame(std::shared_ptr<AVFrame>& frame) {

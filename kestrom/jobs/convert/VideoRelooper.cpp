@@ -114,7 +114,7 @@ std::shared_ptr<PacketConverter> VideoRelooper::openAudio(const JobInput& input,
     if (!mediaInfo_NeedTranscodeAudio(input.info) && desc_->inputs.size() == 1)
         return copyStream(input, true);
     auto converter = std::make_shared<AudioConverter>(input, audioFormat_, asetting_, stopQuery());
-    if (!mediaInfo_AudioValid(input.info) || !converter->prepareConvert()) {
+    if (!converter->prepareConvert()) {
         failInput("failed to prepare audio converter", input, "it has no sound that can be read");
         return nullptr;
     }
