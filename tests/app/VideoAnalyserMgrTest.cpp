@@ -177,6 +177,17 @@ TEST(VideoAnalyserMgr, StopsWithoutAWord) {
     EXPECT_EQ(analysis.listener->position, 0);
 }
 
+// The films that follow have no known end then, and the sum of such ends overflows.
+TEST(VideoAnalyserMgr, StopsWhileItMeasuresTheFilms) {
+    const std::string slow = temporaryFile("pipe.mp4");
+    ASSERT_EQ(mkfifo(slow.c_str(), 0600), 0);
+    Analysis analysis({fixture("red.mp4"), slow, fixture("red.mp4")});
+    ASSERT_TRUE(analysis.job->startJob());
+    const std::ofstream file(slow);  // opens when the second film is, which lasts until it closes
+    std::filesystem::remove(slow);   // nobody comes to open it a second time
+    analysis.job->stopJob();
+}
+
 // A process may end right after that, and a thread that still loads would crash in its statics.
 TEST(VideoAnalyserMgr, LeavesNoThreadAtWorkWhenReleased) {
     const std::string model = temporaryFile("slow.mlmodelc"), pipe = model + "/model.param";

@@ -55,6 +55,7 @@ VideoAnalyserMgr::Results VideoAnalyserMgr::probeInputs() {
 }
 
 void VideoAnalyserMgr::analyseInputs(Results& results) {
+    if (isQuit()) return;  // perhaps before every film's end was known
     std::vector<size_t> films;
     int64_t total = 0;
     for (size_t i = 0; i < results.size(); ++i) {
@@ -62,7 +63,7 @@ void VideoAnalyserMgr::analyseInputs(Results& results) {
         films.push_back(i);
         total += results[i].range.getDuration();
     }
-    if (films.empty() || isQuit()) return;
+    if (films.empty()) return;
 
     YoloObjDetTaskRunner::getTaskRunner().setModel(model_, cpu_);
     const YoloObjDetTaskMgr idle(kOrientation0);  // keeps the network loaded between the films
