@@ -126,8 +126,10 @@ TEST_F(Cut, LeavesTheOlderFilmWhenItIsKilled) {
     }
     const auto writing = [&] {
         return std::ranges::any_of(fs::directory_iterator(folder), [](auto& entry) {
-            return entry.path().filename().string().starts_with(".kestrom-part") &&
-                   entry.file_size() > 0;
+            std::error_code gone;  // the first part only shows that one can be written
+            const auto size = entry.file_size(gone);
+            return entry.path().filename().string().starts_with(".kestrom-part") && !gone &&
+                   size > 0;
         });
     };
     for (int i = 0; i < 1000 && !writing(); ++i) usleep(10000);
