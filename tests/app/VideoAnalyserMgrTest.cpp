@@ -177,7 +177,7 @@ TEST(VideoAnalyserMgr, StopsWithoutAWord) {
     EXPECT_EQ(analysis.listener->position, 0);
 }
 
-// The films that follow have no known end then, and the sum of such ends overflows.
+// The films that follow have no known end then. That their sum overflowed, only sanitisers tell.
 TEST(VideoAnalyserMgr, StopsWhileItMeasuresTheFilms) {
     const std::string slow = temporaryFile("pipe.mp4");
     ASSERT_EQ(mkfifo(slow.c_str(), 0600), 0);
